@@ -1,0 +1,67 @@
+#include "stage/content.h"
+
+#include <gio/gio.h>
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+#include "stage/log.h"
+
+// The packed file itself, placed between two marks by the assembler.
+asm(".section .rodata\n.balign 16\ncontentBegin:\n.incbin \"" CONTENT_PACK "\"\ncontentEnd:\n.byte 0\n.previous\n");
+extern "C" const char contentBegin[], contentEnd[];
+
+namespace stage {
+namespace {
+
+void registerPack() {
+  static const bool done = [] {
+    GBytes* bytes = g_bytes_new_static(contentBegin, size_t(contentEnd - contentBegin));
+    GError* error = nullptr;
+    if (GResource* pack = g_resource_new_from_data(bytes, &error))
+      g_resources_register(pack);
+    else
+      log("content: ", error->message);
+    return true;
+  }();
+  (void)done;
+}
+
+const std::string root = "/valdrune4/";
+
+}  // namespace
+
+std::string_view content(const std::string& path) {
+  static std::map<std::string, std::string_view> read;
+  static std::mutex lock;
+  registerPack();
+  std::lock_guard guard(lock);
+  if (auto known = read.find(path); known != read.end()) return known->second;
+  GBytes* bytes = g_resources_lookup_data((root + path).c_str(), G_RESOURCE_LOOKUP_FLAGS_NONE, nullptr);
+  if (!bytes) {
+    log("no content ", path);
+    return {};
+  }
+  gsize size = 0;
+  auto* data = static_cast<const char*>(g_bytes_get_data(bytes, &size));  // kept until the program ends
+  return read[path] = {data, size};
+}
+
+bool hasContent(const std::string& path) {
+  registerPack();
+  return g_resources_get_info((root + path).c_str(), G_RESOURCE_LOOKUP_FLAGS_NONE, nullptr, nullptr, nullptr);
+}
+
+std::vector<std::string> contentIn(const std::string& folder) {
+  registerPack();
+  std::vector<std::string> names;
+  char** found = g_resources_enumerate_children((root + folder).c_str(), G_RESOURCE_LOOKUP_FLAGS_NONE, nullptr);
+  for (char** name = found; name && *name; ++name) names.push_back(*name);
+  g_strfreev(found);
+  std::sort(names.begin(), names.end());
+  names.erase(std::unique(names.begin(), names.end()), names.end());
+  return names;
+}
+
+}  // namespace stage

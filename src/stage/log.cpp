@@ -1,0 +1,32 @@
+#include "stage/log.h"
+
+#include <atomic>
+#include <cstdio>
+#include <mutex>
+
+namespace stage {
+namespace {
+std::atomic<int> lines{0};
+std::function<void(const std::string&)> heard;
+std::mutex lock;
+}  // namespace
+
+void logLine(const std::string& line) {
+  ++lines;
+  std::function<void(const std::string&)> listener;
+  {
+    std::lock_guard guard(lock);
+    std::fprintf(stderr, "%s\n", line.c_str());
+    listener = heard;
+  }
+  if (listener) listener(line);
+}
+
+void onLog(std::function<void(const std::string&)> listener) {
+  std::lock_guard guard(lock);
+  heard = std::move(listener);
+}
+
+int logCount() { return lines; }
+
+}  // namespace stage

@@ -1,0 +1,47 @@
+// Drawings. A Picture is a light handle to something that librsvg can draw: a whole SVG file of content/, one group of
+// it, or SVG text put together by the game. It is drawn once for each size in which it is seen, into a cached bitmap.
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "stage/matrix.h"
+
+namespace stage {
+
+// Pixels ready to be put on the canvas: premultiplied ARGB, `scale` pixels to a unit, the first at (left, top) units.
+struct Bitmap {
+  int width = 0, height = 0;
+  double left = 0, top = 0, scale = 1;
+  std::vector<std::uint32_t> pixels;
+  bool opaque = false;
+};
+
+class Picture {
+ public:
+  Picture() = default;
+  // Picture("places/title/background.svg"), Picture("interface/atlas.svg", "panel"). `style` replaces what the file's
+  // <style> says of the classes that it names (".a1{fill:#7fd04c}").
+  explicit Picture(const std::string& file, const std::string& id = {}, const std::string& style = {});
+  // A drawing put together by the game; `svg` is only asked when `key` isn't known yet.
+  static Picture made(const std::string& key, const std::function<std::string()>& svg);
+
+  explicit operator bool() const { return source != nullptr; }
+  // What it covers, in its own units: a file's viewBox, a group's ink.
+  Box box() const;
+  // The bitmap for this many pixels to a unit. May be called from worker threads to draw ahead.
+  std::shared_ptr<const Bitmap> at(double scale) const;
+  bool operator==(const Picture&) const = default;
+
+ private:
+  struct Source;
+  std::shared_ptr<Source> source;
+};
+
+// Bitmaps not used for a while are dropped beyond this many bytes.
+void pictureMemory(std::size_t most);
+// Draws on a worker thread what will be needed soon.
+void drawAhead(std::function<void()> work);
+
+}  // namespace stage

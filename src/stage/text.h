@@ -1,0 +1,26 @@
+// Words on the canvas, in one rounded typeface for all six languages. Each letter is drawn once and kept.
+#pragma once
+#include <string>
+
+#include "stage/canvas.h"
+
+namespace stage {
+
+struct TextStyle {
+  double size = 16;
+  Colour colour = rgb(0xf5e6bd);
+  Colour outline{0, 0, 0, 0};  // none, unless it can be seen
+  double outlineWidth = 0;     // how far it reaches beyond the letters
+  enum Align : std::uint8_t { left, centre, right } align = left;
+  double width = 0;        // 0: one line as long as it gets; else lines are broken here
+  double lineHeight = 1.3;  // of the size
+  double shrinkTo = 0;      // a box height: the size goes down until the text fits (0: never)
+  bool operator==(const TextStyle&) const = default;
+};
+
+// The upper left corner of the first line's box stands at the present place; with `centre` and `right` and no width,
+// the middle or the end of the line stands there.
+void drawText(Canvas& canvas, const std::string& text, const TextStyle& style);
+Box measureText(const std::string& text, const TextStyle& style);
+
+}  // namespace stage

@@ -1,0 +1,30 @@
+// The game's memory between two evenings: named stores in the player's data folder, NAME.json each. They are written in
+// order on a thread of their own, and a write that is cut off leaves the old store whole. A store that can't be read is
+// renamed and kept, never overwritten.
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "stage/json.h"
+
+namespace stage {
+
+// What was written last, even if it isn't on the disk yet; null when there is no such store.
+Json readStore(const std::string& name);
+// saved(true) follows at the start of a later tick when the store is safe, saved(false) when that failed.
+void writeStore(const std::string& name, const Json& record, std::function<void(bool)> saved = {});
+void deleteStore(const std::string& name);
+// Waits until everything is on the disk. Leaving the program does it by itself.
+void finishStores();
+
+// $XDG_DATA_HOME/valdrune4 unless another folder is set: a profile of its own for a test or a second player.
+void storeFolder(const std::string& folder);
+const std::string& storeFolder();
+
+// Files that the player chose, wherever they lie. Nothing if it can't be read or is larger than the limit in bytes.
+std::optional<std::string> readFile(const std::string& path, std::size_t limit = 16 << 20);
+bool writeFile(const std::string& path, std::string_view text);
+
+}  // namespace stage

@@ -1,0 +1,14 @@
+// All catalogues at once.
+#pragma once
+#include "data/clips.h"
+#include "data/equips.h"
+#include "data/foe_kinds.h"
+#include "data/heroes.h"
+#include "data/items.h"
+#include "data/medals.h"
+#include "data/spells.h"
+
+namespace data {
+// Reads all content that the catalogues are made of, once; a second call does nothing. Every `init` calls it.
+void load();
+}  // namespace data

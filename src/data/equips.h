@@ -1,0 +1,123 @@
+// Weapons, hats, armour and flairs. The rows stand in content/equipment.tsv. As with spells, a record is one object for
+// everybody, and `owned` and `level` live nowhere else.
+#pragma once
+#include <array>
+#include <vector>
+
+#include "data/heroes.h"
+#include "data/identifiers.h"
+#include "data/items.h"
+#include "data/texts.h"
+
+struct Spell;
+
+struct Equip {
+  enum Type : std::uint8_t { FLAIR, SWORD, STAFF, GUN, BOW, HAT_MALE, ARMOR_MALE, HAT_FEMALE, ARMOR_FEMALE };
+  enum Code : std::uint8_t { SUMMON, CAST, BUFF, BOOST, COUNTER, STATUS, DRAIN_HP, DRAIN_MP };
+  struct Special {
+    Code code;
+    Spell* spell = nullptr;               // SUMMON, CAST, COUNTER
+    double factor = 0;                    // CAST: of the skill's damage
+    Stats::Id stat = Stats::NONE;         // BUFF
+    Element::Id element = Element::NONE;  // BOOST
+    Status::Id status = Status::NONE;     // STATUS
+    int count = 0;
+    double chance = 0;
+  };
+  struct Material {
+    Item* item;
+    int count;
+  };
+  static constexpr int MAX_LEVEL = 5, MAX_FLAIR_LEVEL = 3;
+
+  std::string_view key;
+  Type type = FLAIR;
+  Texts name, description;
+  int icon = 0, skin = 0;  // skin: frame of the part that shows it in battle
+  int map = 0;             // frame of the part that shows it on the map, 0 for none
+  int cost = 123;
+
+  // Percent points by level.
+  std::array<std::vector<double>, Stats::COUNT> stats;
+  std::array<std::vector<double>, Element::COUNT> elementalResistance;
+  std::array<std::vector<double>, Status::COUNT> statusResistance;
+  std::array<std::vector<double>, Stats::COUNT> buffResistance;
+
+  // What it lends to the wearer's attacks.
+  Element::Id element = Element::NONE;
+  int elementDegree = 0;
+  Status::Id statusEffect = Status::NONE;
+  std::vector<double> statusChance, statusDegree;
+  Stats::Id buffEffect = Stats::NONE;
+  std::vector<double> buffChance, buffDegree;
+  std::vector<Special> specials;  // the order counts: a drain works only as the first
+
+  std::vector<std::vector<Material>> materials;  // from level 1 to 2, and so on
+
+  bool owned = false;
+  int level = 0;  // 1 from the first new game on
+  int ID = -1;    // place in ALL_EQUIPS
+  int uses = 0;
+
+  int maxLevel() const { return type == FLAIR ? MAX_FLAIR_LEVEL : MAX_LEVEL; }
+  double getStat(Stats::Id) const;
+  // Of the present level, or of the next.
+  double getStat(Stats::Id, bool next) const;
+  double getStatusChance() const { return atLevel(statusChance); }
+  double getStatusDegree() const { return atLevel(statusDegree); }
+  double getBuffChance() const { return atLevel(buffChance); }
+  double getBuffDegree() const { return atLevel(buffDegree); }
+  double resistance(Element::Id) const;
+  double resistance(Status::Id) const;
+
+  // Everything but 0, in the order of elements, bad statuses and statistics; `offset` 1 looks at the next level.
+  struct Resistance {
+    enum Of : std::uint8_t { element, status, buff } of;
+    int id;
+    double value;
+  };
+  std::vector<Resistance> getResistance(int offset = 0) const;
+
+  bool upgradable() const { return level < maxLevel(); }
+  bool hasMaterials() const;
+  // Spends the materials and raises the level; false if either isn't possible.
+  bool forge();
+  bool equipped() const;
+  // While a hero changes pieces: `pending` are the six chosen so far, by place on the screen (weapon, flair 1, hat,
+  // flair 2, armour, flair 3), null where nothing was chosen.
+  bool equipped2(const std::array<Equip*, 6>& pending, const HeroKit&) const;
+
+  // What a weapon of random effects does this time.
+  struct Drawn {
+    Status::Id status;
+    int count;
+  };
+  static Drawn randomStatus();
+
+  bool startsOwned = false;
+
+ private:
+  double atLevel(const std::vector<double>&) const;
+};
+
+namespace Equips {
+
+// FLAIRS and ALL_EQUIPS have two empty places (null) that every reader skips.
+extern std::vector<Equip*> FLAIRS, MALE_HATS, FEMALE_HATS, MALE_ARMOR, FEMALE_ARMOR, BOWS, GUNS, STALVES, SWORDS,
+    ALL_EQUIPS;
+extern std::vector<Equip*> EQUIP_SHOP_1, EQUIP_SHOP_2, EQUIP_SHOP_3;
+
+// By key ("heavensgate"). An unknown one is logged and answered with null.
+Equip* find(std::string_view key);
+// The list that a piece of this type is chosen from.
+const std::vector<Equip*>& listOf(Equip::Type);
+const std::string& typeText(Equip::Type);
+
+// The records that rules ask for by name.
+extern Equip *empty, *nursehat, *magehat, *casualshirt, *shrinemaidendress, *schooluniform, *ninjagear, *ninjaskirt;
+
+// The state of a new game: ownership, levels, shops (with Santa's clothes in December) and prices. The first of the
+// catalogues to be set up.
+void init();
+
+}  // namespace Equips

@@ -1,0 +1,106 @@
+// The kinds of foes: what they are made of, how they act and what beating them brings. They stand in content/foes, one
+// file for each family.
+#pragma once
+#include <array>
+
+#include "data/clips.h"
+#include "data/texts.h"
+
+struct Item;
+
+struct FoeKind {
+  // What a turn can come to: the values of r that choose it, and what the body plays.
+  struct Outcome {
+    std::vector<int> values;
+    Name motion;
+    Name then;      // the label that the clip gets in `action` after `motion` was started ("hide>attack")
+    Script before;  // sets the step directly: X=-400 Y=0
+    int steps = 0;  // of the approach (getXY), 0 for none
+    double offset = 0;
+  };
+  // What happens when the body calls it on the frame where it strikes.
+  struct Routine {
+    Name name;
+    Script script;
+    int calls = 1, hardCalls = 1;  // how often in one motion, for those who read and test it
+    std::vector<Name> motions;     // the motions that call it, if they aren't of its own name
+  };
+  struct Drop {
+    Item* item;
+    int chance;  // percent
+  };
+  // Summons when health has fallen to each of these percentages, twice one of a drawn list.
+  struct Ladder {
+    std::vector<int> health;
+    std::vector<std::vector<const FoeKind*>> lists;
+    std::vector<const FoeKind*> last;  // instead of them below 30 percent
+  };
+  struct Resistances {
+    std::array<double, Element::COUNT> elements;
+    std::array<double, Status::COUNT> statuses;  // 100 for those that no foe resists
+    std::array<double, Stats::COUNT> buffs;
+  };
+
+  Name name;  // "SlimeGreen"; never changes, since saves hold it as "foes::SlimeGreen"
+  std::string_view file;
+  int line = 0;
+
+  // Its body: clip, variants to draw from (one set for December, if it has one), size in percent and the picture in the
+  // bestiary (sheet and frame).
+  const Timeline* clip = nullptr;
+  int firstVariant = 1, lastVariant = 1, decemberVariant = 0;
+  int graphicScale = 100;
+  std::array<int, 2> iconInfo{};
+
+  // At level 0.
+  std::array<double, Stats::COUNT> stats{};
+  double EXP = 0, AP = 0, SP = 0, gold = 0;
+  Resistances resistances, strongerResistances;  // the second under the challenge "extra foe resistance"
+  std::vector<Drop> drops;
+
+  // Settings of the combatant.
+  int hit2HP = 50, hit3HP = 0;
+  std::string_view hitAnim = "hit", hit2Anim = "hit2", hit3Anim = "hit3", dieAnim = "die";
+  bool swapLayers = true, immortal = false, zombieMode = false, fleeable = true;
+  bool unreplacable = false;  // outside the arenas
+  // Run when it is built: first values of its own fields and statuses; then, after `init`, what counts in hard battles.
+  Script fields, hard;
+
+  // How it acts.
+  Script turn;
+  std::vector<Outcome> outcomes;
+  std::vector<Routine> routines;
+  std::array<Ladder, 2> ladders;
+
+  // What a victory over it brings. `story` and `always` take the place of all medals won in that battle, the first
+  // outside the arenas only; `medals` runs when the foe is built; `also` runs after the victory in any case.
+  Script story, always, medals, also;
+
+  // Places in what is above; null if there is none.
+  const Outcome* outcome(int r) const;
+  const Routine* routine(Name) const;
+
+  // "foes::SlimeGreen"
+  std::string className() const;
+  const Texts& fname() const;
+  const Texts& description() const;
+};
+
+namespace Foes {
+const std::vector<FoeKind>& kinds();  // all 148, in the order of their files
+const FoeKind* find(Name);
+inline const FoeKind* find(std::string_view name) { return find(Name(name)); }
+
+// The bestiary, in pages of 65.
+extern std::vector<const FoeKind*> FOES;
+constexpr int PAGE = 65;
+// The kinds that were scanned, as saves hold them ("foes::BatBlood"), in the order of their first scan.
+extern std::vector<std::string> scannedFoes;
+void init();
+
+bool isScanned2(const FoeKind&);
+// Adds a kind; false if it was there already.
+bool addScan(const FoeKind&);
+// All kinds of the bestiary were scanned.
+bool allScanned();
+}  // namespace Foes

@@ -1,0 +1,50 @@
+// The four heroes as records (content/heroes.tsv), and what each has learnt and wears.
+#pragma once
+#include <array>
+#include <string_view>
+#include <vector>
+
+#include "data/identifiers.h"
+
+struct Spell;
+struct Equip;
+
+struct HeroRecord {
+  int number = 0;         // 1 to 4
+  std::string_view name;  // "Zari": also the key of his texts and his clip
+  int monster = 0;
+  std::array<double, Stats::COUNT> stats{};  // at level 0
+  Equip *weapon = nullptr, *armor = nullptr, *hat = nullptr;
+  std::array<Equip*, 3> flairs{};
+  std::vector<Spell*> skills, limits;
+  Spell* berserkSkill = nullptr;
+  Spell* firstBonusSpell = nullptr;
+  // What becomes owned when he joins, and the levels that he then gains in the first round.
+  std::vector<Equip*> brings;
+  std::vector<Spell*> teaches;
+  int joinLevels = 0;
+};
+
+// The part of a hero that the catalogues' rules work on; the hero's class inherits it.
+struct HeroKit {
+  int playerNo = 0;
+  int AP = 0;
+  // His own skills; learnt bonus spells, each at its place in BONUS_SKILLS; the basic attack, two limit breaks and from
+  // 3 on learnt bonus limit breaks at their place + 3. The last two have empty places (null).
+  std::vector<Spell*> skillsMain, skillsSub, skillsLimit;
+  std::vector<Spell*> recentSkills;
+  Spell* berserkSkill = nullptr;
+  Equip *weapon = nullptr, *armor = nullptr, *hat = nullptr, *flair1 = nullptr, *flair2 = nullptr, *flair3 = nullptr;
+
+  // Weapon, armour, hat, flairs: the order in which they are saved.
+  std::array<Equip*, 6> worn() const { return {weapon, armor, hat, flair1, flair2, flair3}; }
+  // Skills and pieces as a new game begins.
+  void begin(const HeroRecord&);
+};
+
+namespace Heroes {
+const std::array<HeroRecord, 4>& records();
+inline const HeroRecord& record(int playerNo) { return records()[playerNo - 1]; }
+// The living heroes by number, set by whoever makes them; the skill trees and the wardrobe search them.
+inline std::array<HeroKit*, 4> kits{};
+}  // namespace Heroes

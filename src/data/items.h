@@ -1,0 +1,46 @@
+// Food, materials and key items. The rows stand in content/items.tsv.
+#pragma once
+#include <vector>
+
+#include "data/identifiers.h"
+#include "data/texts.h"
+
+struct Item {
+  // What eating it does. Several drinks act by their icon instead; `statistic` raises that one for good.
+  enum Type : std::uint8_t { none, HP, MP, HPMP, PercentHP, MISC, statistic };
+
+  std::string_view key;
+  Texts name, description;
+  int icon = 0;
+  Type type = none;
+  Stats::Id stat = Stats::NONE;
+  bool targeted = false;  // materials and key items aren't used on anybody
+  TargetKinds::Kind target = TargetKinds::ONE_ALLY;
+  int cost = 0, power = 0;
+
+  int quantity = 0;
+  int purchased = 0;  // in the rare food shop, where each purchase doubles the price
+
+  long long price() const { return (long long)cost << (purchased < 20 ? purchased : 20); }
+  int startQuantity = 0;
+};
+
+namespace Items {
+
+// FOOD_SORTED is the food page's layout in rows of six and has two empty places (null).
+extern std::vector<Item*> FOOD_LIST, FOOD_SORTED, STAT_LIST, CRAFT_LIST, KEY_LIST, ALL_ITEMS;
+extern std::vector<Item*> ITEM_SHOP_1, ITEM_SHOP_2, ITEM_SHOP_3, FOOD_SHOP, RARE_FOOD_SHOP;
+
+// By key ("kiwi"). An unknown one is logged and answered with null.
+Item* find(std::string_view key);
+
+// The records that rules ask for by name.
+extern Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties;
+extern Item *oldboots, *thermalboots, *leafyboots, *wingedboots, *stepladder, *axe, *hammer, *candle, *bluescroll;
+
+// The quantities of a new game.
+void init();
+// At the end of a round: only the old boots stay.
+void clearKeyItems();
+
+}  // namespace Items

@@ -1,0 +1,14 @@
+// The calendar and the hour as the game sees them. Tests set them; everything else reads them here.
+#pragma once
+#include <ctime>
+
+namespace stage {
+
+std::time_t now();
+// Stands still at this moment from now on; 0 gives the real time back.
+void setNow(std::time_t);
+std::tm localTime();
+// Santa's clothes are sold and snow slimes wear his hat.
+inline bool december() { return localTime().tm_mon == 11; }
+
+}  // namespace stage

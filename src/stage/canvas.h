@@ -23,24 +23,30 @@ class Canvas {
   void pushLayer(float alpha);
   void pop();
 
-  void picture(const Picture& what, Blend how = Blend::normal);
+  // Pictures are drawn at one of a few sizes, and then scaled; where none is needed, they lie on whole pixels.
+  void picture(const Picture& what, Blend how = Blend::normal) { picture(what, Matrix{}, {}, how); }
   void picture(const Picture& what, const Matrix& place, const Tint& tint = {}, Blend how = Blend::normal);
-  void image(std::shared_ptr<const Bitmap> what, const Matrix& place = {}, const Tint& tint = {}, Blend how = Blend::normal);
+  // `smooth` lets an image lie between the pixels too: for what moves slowly, like the parts of a figure.
+  void image(std::shared_ptr<const Bitmap> what, const Matrix& place = {}, const Tint& tint = {},
+             Blend how = Blend::normal, bool smooth = false);
   void fill(const Box& where, Colour colour, double round = 0);
 
   // Where the present place is on the canvas, and how large a unit is in window pixels.
   const Matrix& place() const { return states.empty() ? none : states.back().place; }
   double scale() const { return place().scale() * zoom; }
+  double pixelsPerUnit() const { return zoom; }
+  // The pixels to a unit at which a picture should be asked for that is seen through this matrix.
+  double drawnScale(const Matrix& place = {}) const;
 
   struct Step {  // one image, or the begin or end of a layer
     enum Kind : std::uint8_t { draw, colour, layer, endLayer } kind = draw;
     Blend blend = Blend::normal;
     std::shared_ptr<const Bitmap> image;
-    Matrix place;
+    Matrix place;  // from the image's pixels, or the fill's units, to the window's pixels
     Tint tint;
     Colour plain;
     double round = 0;
-    Box size, clip;
+    Box size, clip;  // in units; in window pixels
     bool operator==(const Step&) const;
   };
   const std::vector<Step>& steps() const { return list; }
@@ -49,14 +55,19 @@ class Canvas {
   struct State {
     Matrix place;
     Tint tint;
-    Box clip;
+    Box clip{-1e6, -1e6, 2e6, 2e6};
     bool layer = false;
   };
   static inline const Matrix none;
+  State state() const { return states.empty() ? State{} : states.back(); }
   double zoom;
   std::vector<State> states;
   std::vector<Step> list;
 };
+
+// Puts a canvas together into a new, see-through bitmap that covers this box of it: for what is made of many pictures
+// but changes seldom. May be called from worker threads.
+std::shared_ptr<const Bitmap> compose(const Canvas& canvas, const Box& where);
 
 // A picture of the canvas that is kept from frame to frame (window surface, screenshot).
 class Screen {
@@ -75,5 +86,8 @@ class Screen {
   std::vector<Canvas::Step> last;
   bool drawn = false;
 };
+
+// How many threads put a frame together; the pixels are the same with any number.
+void drawingThreads(int count);
 
 }  // namespace stage

@@ -24,7 +24,8 @@ class Picture {
   // Picture("places/title/background.svg"), Picture("interface/atlas.svg", "panel"). `style` replaces what the file's
   // <style> says of the classes that it names (".a1{fill:#7fd04c}").
   explicit Picture(const std::string& file, const std::string& id = {}, const std::string& style = {});
-  // A drawing put together by the game; `svg` is only asked when `key` isn't known yet.
+  // A drawing put together by the game; `svg` is only asked when `key` isn't known yet. Without a viewBox it is as
+  // large as its ink.
   static Picture made(const std::string& key, const std::function<std::string()>& svg);
 
   explicit operator bool() const { return source != nullptr; }
@@ -35,6 +36,7 @@ class Picture {
   bool operator==(const Picture&) const = default;
 
  private:
+  friend void pictureMemory(std::size_t most);
   struct Source;
   std::shared_ptr<Source> source;
 };
@@ -43,5 +45,7 @@ class Picture {
 void pictureMemory(std::size_t most);
 // Draws on a worker thread what will be needed soon.
 void drawAhead(std::function<void()> work);
+// Waits until all of that is done (loading screens, tests).
+void finishDrawing();
 
 }  // namespace stage

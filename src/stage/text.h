@@ -12,7 +12,7 @@ struct TextStyle {
   Colour outline{0, 0, 0, 0};  // none, unless it can be seen
   double outlineWidth = 0;     // how far it reaches beyond the letters
   enum Align : std::uint8_t { left, centre, right } align = left;
-  double width = 0;        // 0: one line as long as it gets; else lines are broken here
+  double width = 0;         // 0: one line as long as it gets; else lines are broken here
   double lineHeight = 1.3;  // of the size
   double shrinkTo = 0;      // a box height: the size goes down until the text fits (0: never)
   bool operator==(const TextStyle&) const = default;
@@ -21,6 +21,7 @@ struct TextStyle {
 // The upper left corner of the first line's box stands at the present place; with `centre` and `right` and no width,
 // the middle or the end of the line stands there.
 void drawText(Canvas& canvas, const std::string& text, const TextStyle& style);
+// What the lines cover, from the same place, after shrinking.
 Box measureText(const std::string& text, const TextStyle& style);
 
 }  // namespace stage

@@ -1,0 +1,359 @@
+#include "stage/picture.h"
+
+#include <librsvg/rsvg.h>
+
+#include <array>
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <list>
+#include <mutex>
+#include <thread>
+#include <unordered_map>
+
+#include "stage/content.h"
+#include "stage/log.h"
+
+namespace stage {
+namespace {
+
+// A photograph of the whole canvas at twice its size; nothing needs to be larger.
+constexpr double mostPixels = 2000 * 1120;
+
+std::atomic<std::size_t> memoryUsed{0}, memoryMost{std::size_t(96) << 20};
+std::atomic<std::uint64_t> uses{0};
+
+std::size_t bytes(const Bitmap& map) { return map.pixels.size() * 4; }
+
+void takeOut(std::string& text, std::string_view what) {
+  for (size_t at = 0; (at = text.find(what, at)) != text.npos;) text.erase(at, what.size());
+}
+
+void eraseAttribute(std::string& tag, const std::string& name) {
+  size_t begin = tag.find(" " + name + "=");
+  if (begin == tag.npos) return;
+  size_t quote = begin + name.size() + 2, end = tag.find(tag[quote], quote + 1);
+  tag.erase(begin, end + 1 - begin);
+}
+
+// The text as librsvg needs it: its own style last, groups drawable on their own and in their own units.
+std::string prepared(std::string text, const std::string& style, bool ownUnits) {
+  takeOut(text, " display=\"none\"");
+  size_t root = text.find("<svg"), end = text.find('>', root);
+  if (root == text.npos || end == text.npos) return text;
+  if (ownUnits) {
+    std::string tag = text.substr(root, end - root);
+    for (auto name : {"viewBox", "width", "height"}) eraseAttribute(tag, name);
+    text.replace(root, end - root, tag);
+    end = root + tag.size();
+    takeOut(text, "<defs>");
+    takeOut(text, "</defs>");
+  }
+  if (!style.empty()) {
+    // Later rules win, so the file's own are only replaced where the style names the same class.
+    size_t last = text.rfind("</style>");
+    if (last != text.npos) text.insert(last, "\n" + style);
+    else text.insert(end + 1, "<style>" + style + "</style>");
+  }
+  return text;
+}
+
+struct Unref {
+  void operator()(RsvgHandle* handle) const { g_object_unref(handle); }
+};
+using Handle = std::unique_ptr<RsvgHandle, Unref>;
+
+Handle load(const std::string& text, const std::string& name) {
+  GError* error = nullptr;
+  Handle handle(rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error));
+  if (!handle) {
+    log("picture ", name, ": ", error->message);
+    g_error_free(error);
+  }
+  return handle;
+}
+
+// Loaded files, for each thread its own: librsvg allows no sharing. The least lately used go first.
+RsvgHandle* loaded(const std::string& name, const std::function<std::string()>& text) {
+  struct Entry {
+    std::string name;
+    Handle handle;
+  };
+  thread_local std::list<Entry> handles;
+  for (auto entry = handles.begin(); entry != handles.end(); ++entry)
+    if (entry->name == name) {
+      handles.splice(handles.begin(), handles, entry);
+      return entry->handle.get();
+    }
+  handles.push_front({name, load(text(), name)});
+  if (handles.size() > 12) handles.pop_back();
+  return handles.front().handle.get();
+}
+
+// Only the part that can be seen, with a clear edge all round so that turned pictures stay smooth.
+void trim(Bitmap& map) {
+  int left = map.width, right = -1, top = map.height, bottom = -1;
+  bool clear = false;
+  for (int y = 0; y < map.height; ++y) {
+    const std::uint32_t* row = &map.pixels[size_t(y) * map.width];
+    int first = 0, last = map.width - 1;
+    while (first < map.width && !row[first]) ++first;
+    if (first == map.width) {
+      clear = true;
+      continue;
+    }
+    while (!row[last]) --last;
+    left = std::min(left, first), right = std::max(right, last);
+    top = std::min(top, y), bottom = y;
+    if (!clear)
+      for (int x = first; x <= last && !clear; ++x) clear = row[x] >> 24 != 255;
+  }
+  if (right < 0) {
+    map = Bitmap{0, 0, map.left, map.top, map.scale, {}, false};
+    return;
+  }
+  map.opaque = !clear && left == 0 && right == map.width - 1;
+  if (map.opaque) return;
+  int width = right - left + 3, height = bottom - top + 3;
+  std::vector<std::uint32_t> kept(size_t(width) * height);
+  for (int y = top; y <= bottom; ++y)
+    std::copy_n(&map.pixels[size_t(y) * map.width + left], right - left + 1, &kept[size_t(y - top + 1) * width + 1]);
+  map.pixels = std::move(kept);
+  map.left += (left - 1) / map.scale, map.top += (top - 1) / map.scale;
+  map.width = width, map.height = height;
+}
+
+}  // namespace
+
+struct Picture::Source {
+  std::string name, file, id, style, svg;
+
+  struct Drawn {
+    double scale;
+    std::shared_ptr<const Bitmap> bitmap;
+    std::uint64_t used;
+  };
+  std::mutex lock;  // held while drawing, so that nothing is drawn twice
+  std::vector<Drawn> drawn;
+  bool measured = false, wholeFile = false;
+  Box box;
+
+  static std::shared_ptr<Source> find(const std::string& name, const std::function<void(Source&)>& fill);
+  static void makeRoom();
+  void measure();
+  std::shared_ptr<const Bitmap> draw(double scale);
+
+ private:
+  std::string text() const { return file.empty() ? svg : std::string(content(file)); }
+  const char* layer() const { return id.empty() ? nullptr : id.c_str(); }
+  RsvgHandle* handle() {
+    std::string key = file.empty() ? name : (wholeFile ? "" : "#") + file + style;
+    return loaded(key, [&] { return prepared(text(), style, !wholeFile); });
+  }
+  static void failed(const std::string& name, GError* error) {
+    log("picture ", name, ": ", error ? error->message : "nothing to see");
+    g_clear_error(&error);
+  }
+
+  struct All {
+    std::mutex lock;
+    std::unordered_map<std::string, std::shared_ptr<Source>> byName;
+  };
+  // Never destroyed: worker threads may still draw while the program ends.
+  static All& all() {
+    static All* everything = new All;
+    return *everything;
+  }
+};
+
+std::shared_ptr<Picture::Source> Picture::Source::find(const std::string& name,
+                                                       const std::function<void(Source&)>& fill) {
+  std::lock_guard guard(all().lock);
+  auto& source = all().byName[name];
+  if (!source) {
+    source = std::make_shared<Source>();
+    source->name = name;
+    fill(*source);
+  }
+  return source;
+}
+
+void Picture::Source::measure() {
+  if (measured) return;
+  measured = true;
+  std::string whole = text();
+  size_t root = whole.find("<svg"), end = whole.find('>', root), view = whole.find("viewBox=", root);
+  if (id.empty() && view < end) {
+    wholeFile = true;
+    std::replace(whole.begin() + long(view), whole.begin() + long(end), ',', ' ');
+    std::sscanf(whole.c_str() + view + 9, "%lf %lf %lf %lf", &box.x, &box.y, &box.width, &box.height);
+    return;
+  }
+  RsvgHandle* svg = handle();
+  if (!svg) return;
+  RsvgRectangle view100{0, 0, 100, 100}, ink{}, logical{};
+  GError* error = nullptr;
+  if (!rsvg_handle_get_geometry_for_layer(svg, layer(), &view100, &ink, &logical, &error)) failed(name, error);
+  box = {ink.x, ink.y, ink.width, ink.height};
+}
+
+std::shared_ptr<const Bitmap> Picture::Source::draw(double scale) {
+  auto map = std::make_shared<Bitmap>();
+  scale = std::min(scale, std::sqrt(mostPixels / std::max(1.0, box.width * box.height)));
+  // Its own (0, 0) lies on a pixel's corner, so that it can be copied as it is.
+  double left = std::floor(box.x * scale + 1e-6), top = std::floor(box.y * scale + 1e-6);
+  map->scale = scale, map->left = left / scale, map->top = top / scale;
+  int width = int(std::ceil((box.x + box.width) * scale - left - 1e-6));
+  int height = int(std::ceil((box.y + box.height) * scale - top - 1e-6));
+  RsvgHandle* svg = width > 0 && height > 0 ? handle() : nullptr;
+  if (!svg) return map;
+  map->width = width, map->height = height;
+  map->pixels.resize(size_t(width) * height);
+  cairo_surface_t* surface = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(map->pixels.data()),
+                                                                 CAIRO_FORMAT_ARGB32, width, height, width * 4);
+  cairo_t* cairo = cairo_create(surface);
+  cairo_translate(cairo, -left, -top);
+  cairo_scale(cairo, scale, scale);
+  RsvgRectangle view{0, 0, 100, 100};
+  if (wholeFile) view = {box.x, box.y, box.width, box.height};
+  GError* error = nullptr;
+  if (!rsvg_handle_render_layer(svg, cairo, layer(), &view, &error)) failed(name, error);
+  cairo_destroy(cairo);
+  cairo_surface_destroy(surface);
+  trim(*map);
+  return map;
+}
+
+// Drops what was not used for the longest time, down to three quarters of the limit.
+void Picture::Source::makeRoom() {
+  std::lock_guard guard(all().lock);
+  std::vector<std::pair<std::uint64_t, std::size_t>> ages;
+  for (auto& [name, source] : all().byName) {
+    std::unique_lock one(source->lock, std::try_to_lock);
+    if (one)
+      for (auto& drawn : source->drawn) ages.push_back({drawn.used, bytes(*drawn.bitmap)});
+  }
+  std::sort(ages.begin(), ages.end());
+  std::size_t free = memoryUsed - std::min<std::size_t>(memoryUsed, memoryMost / 4 * 3);
+  std::uint64_t oldest = 0;
+  for (auto& [used, size] : ages) {
+    if (!free) break;
+    oldest = used;
+    free -= std::min(free, size);
+  }
+  for (auto& [name, source] : all().byName) {
+    std::unique_lock one(source->lock, std::try_to_lock);
+    if (!one) continue;
+    std::erase_if(source->drawn, [&](const Drawn& drawn) {
+      if (drawn.used > oldest) return false;
+      memoryUsed -= bytes(*drawn.bitmap);
+      return true;
+    });
+  }
+}
+
+Picture::Picture(const std::string& file, const std::string& id, const std::string& style)
+    : source(Source::find(file + '#' + id + '#' + style, [&](Source& fresh) {
+        fresh.file = file, fresh.style = style;
+        if (!id.empty()) fresh.id = '#' + id;
+      })) {}
+
+Picture Picture::made(const std::string& key, const std::function<std::string()>& svg) {
+  Picture picture;
+  picture.source = Source::find(key, [&](Source& fresh) { fresh.svg = svg(); });
+  return picture;
+}
+
+Box Picture::box() const {
+  if (!source) return {};
+  std::lock_guard guard(source->lock);
+  source->measure();
+  return source->box;
+}
+
+std::shared_ptr<const Bitmap> Picture::at(double scale) const {
+  static const auto nothing = std::make_shared<const Bitmap>();
+  if (!source || scale <= 0) return nothing;
+  std::shared_ptr<const Bitmap> bitmap;
+  {
+    std::lock_guard guard(source->lock);
+    std::uint64_t now = ++uses;
+    for (auto& drawn : source->drawn)
+      if (drawn.scale == scale) {
+        drawn.used = now;
+        return drawn.bitmap;
+      }
+    source->measure();
+    bitmap = source->draw(scale);
+    source->drawn.push_back({scale, bitmap, now});
+  }
+  if ((memoryUsed += bytes(*bitmap)) > memoryMost) Source::makeRoom();
+  return bitmap;
+}
+
+void pictureMemory(std::size_t most) {
+  memoryMost = most;
+  if (memoryUsed > most) Picture::Source::makeRoom();
+}
+
+namespace {
+
+// Two threads that draw what is coming while the game goes on.
+class Studio {
+ public:
+  Studio() {
+    for (auto& hand : hands) hand = std::thread([this] { draw(); });
+  }
+  ~Studio() {
+    {
+      std::lock_guard guard(lock);
+      closed = true, work.clear();
+    }
+    more.notify_all();
+    for (auto& hand : hands) hand.join();
+  }
+  void add(std::function<void()> job) {
+    {
+      std::lock_guard guard(lock);
+      work.push_back(std::move(job));
+    }
+    more.notify_one();
+  }
+  void finish() {
+    std::unique_lock guard(lock);
+    idle.wait(guard, [this] { return work.empty() && !busy; });
+  }
+
+ private:
+  void draw() {
+    std::unique_lock guard(lock);
+    while (true) {
+      more.wait(guard, [this] { return closed || !work.empty(); });
+      if (closed) return;
+      auto job = std::move(work.front());
+      work.pop_front(), ++busy;
+      guard.unlock();
+      job();
+      guard.lock();
+      if (!--busy && work.empty()) idle.notify_all();
+    }
+  }
+  std::mutex lock;
+  std::condition_variable more, idle;
+  std::deque<std::function<void()>> work;
+  int busy = 0;
+  bool closed = false;
+  std::array<std::thread, 2> hands;
+};
+
+Studio& studio() {
+  static Studio one;
+  return one;
+}
+
+}  // namespace
+
+void drawAhead(std::function<void()> work) { studio().add(std::move(work)); }
+void finishDrawing() { studio().finish(); }
+
+}  // namespace stage

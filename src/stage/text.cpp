@@ -1,0 +1,274 @@
+#include "stage/text.h"
+
+#include <pango/pangocairo.h>
+
+#include <cstring>
+#include <list>
+#include <map>
+#include <mutex>
+#include <tuple>
+#include <unordered_map>
+
+#include "stage/log.h"
+
+namespace stage {
+namespace {
+
+constexpr char family[] = "Noto Sans CJK SC";
+// Lines are laid out at this letter size and then scaled, so that they break at the same places in every window.
+constexpr double em = 64;
+// A stroke in the letters' own colour rounds their corners.
+constexpr double rounding = 0.022;
+constexpr std::size_t mostKept = std::size_t(24) << 20;
+
+struct Letter {
+  PangoFont* font;
+  PangoGlyph glyph;
+  double x, y;  // on its baseline, in units
+};
+
+struct Lines {
+  double size = 0;  // after shrinking
+  Box box;
+  std::vector<Letter> letters;
+};
+
+struct Mask {  // how much a letter covers each pixel
+  int left = 0, top = 0, width = 0, height = 0;
+  std::vector<std::uint8_t> cover;
+};
+
+class Type {
+ public:
+  Type() {
+    map = pango_cairo_font_map_new();
+    context = pango_font_map_create_context(map);
+    cairo_font_options_t* options = cairo_font_options_create();  // not the desktop's
+    cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
+    cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+    cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+    pango_cairo_context_set_font_options(context, options);
+    cairo_font_options_destroy(options);
+    pango_context_set_round_glyph_positions(context, false);
+    pango_context_set_language(context, pango_language_from_string("zh-cn"));
+    PangoFontDescription* face = pango_font_description_from_string((std::string(family) + ", Bold").c_str());
+    pango_font_description_set_absolute_size(face, em * PANGO_SCALE);
+    layout = pango_layout_new(context);
+    pango_layout_set_font_description(layout, face);
+    if (PangoFont* font = pango_context_load_font(context, face)) {
+      PangoFontDescription* found = pango_font_describe(font);
+      if (std::strcmp(pango_font_description_get_family(found), family) != 0)
+        log("the font ", family, " is missing, another one stands in (fonts-noto-cjk)");
+      pango_font_description_free(found);
+      g_object_unref(font);
+    }
+    pango_font_description_free(face);
+  }
+
+  const Lines& lines(const std::string& text, const TextStyle& style) {
+    std::string key = text + '\n' + std::to_string(style.size) + '/' + std::to_string(style.width) + '/' +
+                      std::to_string(style.shrinkTo) + '/' + std::to_string(style.lineHeight) + char('0' + style.align);
+    auto known = broken.find(key);
+    if (known != broken.end()) return known->second;
+    if (broken.size() > 4000) broken.clear();
+    Lines& lines = broken[key];
+    pango_layout_set_text(layout, text.c_str(), int(text.size()));
+    lines.size = style.size;
+    if (style.shrinkTo > 0)
+      while (!fits(lines.size, style) && lines.size > style.size * 0.4) lines.size *= 0.96;
+    breakAt(lines.size, style, style.shrinkTo > 0 ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
+    place(lines, style);
+    return lines;
+  }
+
+  std::shared_ptr<const Bitmap> bitmap(const std::string& text, const TextStyle& style, double scale) {
+    std::string key = text;
+    auto add = [&](const auto& value) { key.append(reinterpret_cast<const char*>(&value), sizeof value); };
+    add(style.size), add(style.width), add(style.shrinkTo), add(style.lineHeight), add(style.outlineWidth), add(scale);
+    add(style.colour), add(style.outline), add(style.align);
+    auto known = byKey.find(key);
+    if (known != byKey.end()) {
+      kept.splice(kept.begin(), kept, known->second);
+      return known->second->second;
+    }
+    auto drawn = draw(lines(text, style), style, scale);
+    kept.emplace_front(key, drawn);
+    byKey[key] = kept.begin();
+    used += drawn->pixels.size() * 4 + 400;
+    while (used > mostKept && kept.size() > 1) {
+      used -= kept.back().second->pixels.size() * 4 + 400;
+      byKey.erase(kept.back().first);
+      kept.pop_back();
+    }
+    return drawn;
+  }
+
+  std::mutex lock;
+
+ private:
+  void breakAt(double size, const TextStyle& style, PangoWrapMode how) {
+    pango_layout_set_wrap(layout, how);
+    pango_layout_set_width(layout, style.width > 0 ? int(style.width / size * em * PANGO_SCALE) : -1);
+  }
+
+  bool fits(double size, const TextStyle& style) {
+    breakAt(size, style, PANGO_WRAP_WORD);
+    if (pango_layout_get_line_count(layout) * style.lineHeight * size > style.shrinkTo * 1.02) return false;
+    PangoRectangle all;
+    pango_layout_get_extents(layout, nullptr, &all);  // one long word may still stand out
+    return style.width <= 0 || all.width <= pango_layout_get_width(layout) + PANGO_SCALE;
+  }
+
+  void place(Lines& lines, const TextStyle& style) {
+    double unit = lines.size / em / PANGO_SCALE, high = lines.size * style.lineHeight, widest = 0;
+    int count = pango_layout_get_line_count(layout);
+    for (int i = 0; i < count; ++i) {
+      PangoLayoutLine* line = pango_layout_get_line_readonly(layout, i);
+      PangoRectangle all;
+      pango_layout_line_get_extents(line, nullptr, &all);
+      double width = all.width * unit, share = style.align == TextStyle::left     ? 0
+                                               : style.align == TextStyle::centre ? 0.5
+                                                                                  : 1;
+      double x = (style.width - width) * share, y = high * (i + 0.5) + lines.size * 0.38;
+      widest = std::max(widest, width);
+      for (GSList* run = line->runs; run; run = run->next) {
+        auto* part = static_cast<PangoLayoutRun*>(run->data);
+        PangoFont* font = part->item->analysis.font;
+        if (fonts.insert({font, true}).second) g_object_ref(font);
+        for (int g = 0; g < part->glyphs->num_glyphs; ++g) {
+          const PangoGlyphInfo& info = part->glyphs->glyphs[g];
+          if (info.glyph != PANGO_GLYPH_EMPTY && !(info.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
+            lines.letters.push_back(
+                {font, info.glyph, x + info.geometry.x_offset * unit, y + info.geometry.y_offset * unit});
+          x += info.geometry.width * unit;
+        }
+      }
+    }
+    double share = style.align == TextStyle::left ? 0 : style.align == TextStyle::centre ? 0.5 : 1;
+    lines.box = {(style.width - widest) * share, 0, widest, count * high};
+  }
+
+  // A letter, `size` pixels high, with a stroke of this many pixels; `part` quarters of a pixel to the right.
+  const Mask& mask(const Letter& letter, double size, double stroke, int part) {
+    auto key = std::tuple(letter.font, letter.glyph, int(size * 32), int(stroke * 32), part);
+    auto [known, fresh] = masks.try_emplace(key);
+    Mask& mask = known->second;
+    if (!fresh) return mask;
+    double scale = size / em;
+    PangoRectangle ink;
+    pango_font_get_glyph_extents(letter.font, letter.glyph, &ink, nullptr);
+    double unit = scale / PANGO_SCALE, edge = stroke / 2 + 1;
+    mask.left = int(std::floor(ink.x * unit - edge)), mask.top = int(std::floor(ink.y * unit - edge));
+    mask.width = int(std::ceil((ink.x + ink.width) * unit + edge + 0.75)) - mask.left;
+    mask.height = int(std::ceil((ink.y + ink.height) * unit + edge)) - mask.top;
+    if (ink.width <= 0 || ink.height <= 0) {
+      mask.width = mask.height = 0;
+      return mask;
+    }
+    int stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
+    std::vector<std::uint8_t> rows(size_t(stride) * mask.height);
+    cairo_surface_t* surface =
+        cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, stride);
+    cairo_t* cairo = cairo_create(surface);
+    cairo_translate(cairo, part / 4.0 - mask.left, -mask.top);
+    cairo_scale(cairo, scale, scale);
+    cairo_set_scaled_font(cairo, pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(letter.font)));
+    cairo_glyph_t glyph{letter.glyph, 0, 0};
+    cairo_glyph_path(cairo, &glyph, 1);
+    cairo_fill_preserve(cairo);
+    cairo_set_line_join(cairo, CAIRO_LINE_JOIN_ROUND);
+    cairo_set_line_width(cairo, stroke / scale);
+    cairo_stroke(cairo);
+    cairo_destroy(cairo);
+    cairo_surface_destroy(surface);
+    mask.cover.resize(size_t(mask.width) * mask.height);
+    for (int y = 0; y < mask.height; ++y)
+      std::copy_n(&rows[size_t(y) * stride], mask.width, &mask.cover[size_t(y) * mask.width]);
+    return mask;
+  }
+
+  std::shared_ptr<const Bitmap> draw(const Lines& lines, const TextStyle& style, double scale) {
+    auto map = std::make_shared<Bitmap>();
+    map->scale = scale;
+    if (masks.size() > 12000) masks.clear();
+    struct Put {
+      const Mask* mask;
+      int x, y;
+      Colour colour;
+    };
+    std::vector<Put> puts;
+    auto letters = [&](Colour colour, double stroke) {
+      for (const Letter& letter : lines.letters) {
+        double x = std::floor(letter.x * scale * 4 + 0.5);
+        int whole = int(std::floor(x / 4)), part = int(x) - whole * 4;
+        const Mask& one = mask(letter, lines.size * scale, stroke * scale, part);
+        if (one.width)
+          puts.push_back({&one, whole + one.left, int(std::floor(letter.y * scale + 0.5)) + one.top, colour});
+      }
+    };
+    double own = lines.size * rounding;
+    if (style.outline.a && style.outlineWidth > 0)
+      letters(style.outline, own + 2 * style.outlineWidth * lines.size / style.size);
+    letters(style.colour, own);
+    if (puts.empty()) return map;
+    int left = 1 << 30, top = left, right = -left, bottom = -left;
+    for (const Put& put : puts) {
+      left = std::min(left, put.x), right = std::max(right, put.x + put.mask->width);
+      top = std::min(top, put.y), bottom = std::max(bottom, put.y + put.mask->height);
+    }
+    map->left = left / scale, map->top = top / scale;
+    map->width = right - left, map->height = bottom - top;
+    map->pixels.resize(size_t(map->width) * map->height);
+    for (const Put& put : puts) {
+      auto [r, g, b, a] = put.colour;
+      for (int y = 0; y < put.mask->height; ++y) {
+        const std::uint8_t* from = &put.mask->cover[size_t(y) * put.mask->width];
+        std::uint32_t* to = &map->pixels[size_t(put.y - top + y) * map->width + (put.x - left)];
+        for (int x = 0; x < put.mask->width; ++x) {
+          unsigned cover = from[x] * a / 255u;
+          if (!cover) continue;
+          auto over = [&](unsigned value, int shift) {
+            return (value * cover + (to[x] >> shift & 255) * (255 - cover) + 127) / 255 << shift;
+          };
+          to[x] = over(255, 24) | over(r, 16) | over(g, 8) | over(b, 0);
+        }
+      }
+    }
+    return map;
+  }
+
+  PangoFontMap* map;
+  PangoContext* context;
+  PangoLayout* layout;
+  std::map<PangoFont*, bool> fonts;
+  std::unordered_map<std::string, Lines> broken;
+  std::map<std::tuple<PangoFont*, PangoGlyph, int, int, int>, Mask> masks;
+  std::list<std::pair<std::string, std::shared_ptr<const Bitmap>>> kept;  // lately used first
+  std::unordered_map<std::string, decltype(kept)::iterator> byKey;
+  std::size_t used = 0;
+};
+
+Type& type() {
+  static Type* one = new Type;  // lives as long as the threads that write with it
+  return *one;
+}
+
+}  // namespace
+
+void drawText(Canvas& canvas, const std::string& text, const TextStyle& style) {
+  if (text.empty() || style.size <= 0) return;
+  std::shared_ptr<const Bitmap> words;
+  {
+    std::lock_guard guard(type().lock);
+    words = type().bitmap(text, style, canvas.drawnScale());
+  }
+  canvas.image(words);
+}
+
+Box measureText(const std::string& text, const TextStyle& style) {
+  if (text.empty() || style.size <= 0) return {};
+  std::lock_guard guard(type().lock);
+  return type().lines(text, style).box;
+}
+
+}  // namespace stage

@@ -61,10 +61,11 @@ struct FoeKind {
   // Settings of the combatant.
   int hit2HP = 50, hit3HP = 0;
   std::string_view hitAnim = "hit", hit2Anim = "hit2", hit3Anim = "hit3", dieAnim = "die";
-  bool swapLayers = true, immortal = false, zombieMode = false, fleeable = true;
-  bool unreplacable = false;  // outside the arenas
-  // Run when it is built: first values of its own fields and statuses; then, after `init`, what counts in hard battles.
-  Script fields, hard;
+  bool swapLayers = true, immortal = false, zombieMode = false;
+  bool unreplacable = false;  // outside the arenas: nobody summoned takes its place
+  // Run when it is built for a battle: first values of its own fields and statuses, before `init`; then, after it, what
+  // counts in hard battles only.
+  Script begins, hard;
 
   // How it acts.
   Script turn;
@@ -72,9 +73,11 @@ struct FoeKind {
   std::vector<Routine> routines;
   std::array<Ladder, 2> ladders;
 
-  // What a victory over it brings. `story` and `always` take the place of all medals won in that battle, the first
-  // outside the arenas only; `medals` runs when the foe is built; `also` runs after the victory in any case.
-  Script story, always, medals, also;
+  // What a victory over it brings. If `victoryWhen` holds as the foe is built, `victory` takes the place of all medals
+  // won in that battle. `medals` runs when the foe is built and names those that a victory brings; `also` runs after
+  // the victory in any case.
+  Tests victoryWhen;
+  Script victory, medals, also;
 
   // Places in what is above; null if there is none.
   const Outcome* outcome(int r) const;

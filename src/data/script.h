@@ -32,14 +32,20 @@ enum class Fact : std::uint8_t {
   flag,    // a story event has happened, by name
   status,  // the owner's count of the status `id`
   buff,    // the owner's change of the statistic `id`, 100 for none
-  // the foe or clip
-  variant,  // `monster` of the clip
-  action,   // the label that the clip holds in `action`: 1 if it is `name`
-  freeze,
-  playerNo,
-  argument,  // of the call: special1(2)
-  hp,        // getHpPercent: 101 at full health
+
+  // The clip: its own, or that of the foe.
+  variant,   // `monster`, the colours that it wears
+  action,    // the label that it holds in `action`: 1 if that is `name` (or empty, if `name` is)
+  freeze,    // it shows the ice
+  playerNo,  // a hero's body: whose
+  argument,  // of the call that runs the routine: special1(2)
+  stepX,     // what `run` adds to its place
+  stepY,
+
+  // The foe.
+  hp,  // getHpPercent: 101 at full health
   maxHP,
+  baseHP,  // before levels count
   hit2HP,
   level,
   scale,
@@ -51,30 +57,29 @@ enum class Fact : std::uint8_t {
   zombieLimit,
   zombieAggro,
   difBonus,  // B
-  hard,      // the foe's isHard
-  stepX,
-  stepY,     // X, Y: the clip's step for each `run`
+  hard,      // isHard
   full,      // its health is full
-  isDouble,  // a hero's body worn by a foe
-  // the battle
-  target,
-  attacker,
-  acting,
-  user,  // numbers of the selected target, last attacker, acting hero, user of skills; 0: no hero
-  hero,  // a hero is acting
-  slimed,
-  fallen,     // the selected target is a slime; is dead
-  foes,       // how many live
-  alone,      // none is left
-  unsaid,     // the line just offered was refused
-  unspawned,  // the last summon found no place
-  phase,      // Global.battleState
-  globalMonster,
-  itemIcon,  // Global.monster, Global.itemIcon
-  story,     // not in the arenas
-  summit,
-  epic,
-  idleFoes
+  isDouble,  // it wears a hero's body
+
+  // The battle.
+  target,         // number of the selected hero, 0 if it is none
+  attacker,       // of the hero who hit last
+  acting,         // of the hero whose turn it is
+  user,           // of the hero who uses the skill
+  hero,           // a hero is acting
+  slimed,         // the selected target is a slime
+  fallen,         // it is dead
+  foes,           // how many live
+  alone,          // none does
+  unsaid,         // the line just offered was refused
+  unspawned,      // the last summon found no place
+  phase,          // Global.battleState
+  globalMonster,  // Global.monster
+  itemIcon,       // Global.itemIcon
+  story,          // not in the arenas
+  summit,         // in those of the summit
+  epic,           // the difficulty
+  idleFoes        // the option
 };
 struct Ask {
   Fact fact = Fact::number;
@@ -179,95 +184,108 @@ struct HitWords {
 enum class Lines : std::uint8_t { skills, foes, hints, god, hits, hits2, deaths, revives, eats };
 std::string_view value(Lines);
 
-// In brackets: where a step keeps what belongs to the word. v: values, names: names.
+// In brackets: where a step keeps what belongs to the word. v0, v1: its values.
 enum class Op : std::uint8_t {
-  // order
+  // Order.
   test,    // if: go on, or at step `next` if the tests fail
   orElse,  // end of a branch: go on at `next`
-  each,    // the steps up to `next` for every living foe in turn, as if it were the owner
+  each,    // run the steps up to `next` for every living foe in turn, as if it were the owner
   next,    // end of that
-  // ending and jumping
-  k,
-  ks,
-  kd,
-  done,
-  dead,
-  stop,
-  goaction,
-  go,
-  park,   // frame
-  pick,   // values: the frames to draw from
-  rnd,    // v0: jump ahead by a draw of 0 to v0 - 1 frames
-  frame,  // v0: stop there
-  // moving
-  run,
-  home,
-  swap,
-  fly,
-  rev,    // v0: turn the step round and divide it by this
-  getxy,  // v0 steps, v1 pixels short
-  // combatants
-  init,  // effects: id is the kind of target, v0 the anchor
-  stand,
-  hide,
-  show,
-  cleanEyes,
-  altSound,
-  still,
-  phase,
-  idle,
-  standby,
-  mouse,
-  miss,
-  cat,  // name: the label that the rider plays
-  eye1,
-  eye2,
-  bow,
-  circle,  // v0
-  own,     // id: the group of lines
-  bonus,   // v0: the factor
-  // effects
-  skill,  // name, v0: the call's number or not given
-  part,   // name
-  drainage,
-  vol,    // vol: v0 is 1 for full
-  party,  // v0: 0 out, 1 in
-  heroes,
-  foes,   // v0: 0 off, 1 on
-  above,  // values: the fighting slots to try
-  medal,  // name
-  // all
-  say,    // id: the group, v0 the line
-  snd,    // name
-  shake,  // v0: 1 small, 2 big
-  cast,   // names: one of these effect clips
-  set,    // ask: what; id: '=', '+', '-' or '*'; v0; `action` takes the name instead
-  call,   // name, v0: an action of the owner: attack1, special1(2)
-  // foes
-  play,  // the outcome of r; with a name: that label, at once
-  hit,
-  magic,
-  custom,  // hit; with an `ask`, the damage dealt is kept there
-  slime,
-  slime2,
-  pound,     // v0
-  reach,     // id: the kind of target
-  target,    // id: an Aim, v0 the place for Aim::place
-  spawn,     // names: one of these kinds; v0 level and v1 scale if given
-  buff,      // id: the statistic, v0
-  give,      // id: the status, v0
-  heal,      // v0, v1 the randomness
-  sendheal,  // v0, v1
-  clearbad,
-  counter,
-  resist,  // values: multipliers of fire, ice, thunder
-  tail,    // name: the label that the foe in slot 1 plays
-  ladder,  // v0: 0 or 1, the foe's summons by health
-  // victories
-  event,
-  owned,    // name: of the story event, of the spell
-  title,    // v0: the picture on the title screen
-  complete  // the game is completed
+
+  // Ending and jumping.
+  k,         // not busy, go to "stand"; an effect is over
+  ks,        // go to "stand"
+  kd,        // k, unless the hero's weapon drains
+  done,      // not busy, stop
+  dead,      // the owner dies, then `done`
+  stop,      // stop on this frame
+  go,        // [frame, name] play from that label
+  park,      // [frame, name] stop on it
+  goaction,  // play from the label held in `action`
+  pick,      // [values, names] play from one of these frames
+  rnd,       // [v0] jump ahead by a draw of 0 to v0 - 1 frames
+  frame,     // [v0] stop on that frame
+
+  // Moving.
+  run,    // one step, then `swap`
+  rev,    // [v0] turn the step round and divide it by this; effects cut it to whole numbers
+  home,   // back to the resting place
+  swap,   // change the depth while beyond the middle
+  getxy,  // [v0 steps, v1 pixels short] the step that reaches the target
+  fly,    // an effect's flight to one enemy
+
+  // Combatants.
+  init,       // effects: [id: kind of target, v0: anchor]
+  stand,      // home, show the status display
+  hide,       // the selected target's clip
+  show,       // the same
+  cat,        // [name] the label that the rider plays
+  eye1,       // [v0]
+  eye2,       // [v0]
+  cleanEyes,  // drawing of the body
+  altSound,   // sound of the body
+  still,      // nothing moves: the picture may be kept
+  phase,      // raise Global.battleState
+  idle,       // hand the hero's number to the idle child
+  standby,    // Battle.standby()
+  mouse,      // take clicks
+  own,        // [id: Lines] one of this hero's lines
+  bonus,      // [v0: factor] Battle.bonusSpell
+  bow,        // [v0]
+  circle,     // [v0] Global.circle
+  miss,       // the slime shows the miss word
+
+  // Effects.
+  skill,     // [name, v0 if given] lands a hit: the function of Skills
+  part,      // [name] a clip drawn in this one starts
+  drainage,  // the weapon's drain
+  party,     // [v0: 0 out, 1 in] Battle.hidePlayers, showPlayers
+  heroes,    // [v0: 0 off, 1 on] visible
+  foes,      // [v0: 0 off, 1 on] visible
+  above,     // [values] draw above the hero in the first of these fighting slots that has one
+  medal,     // [name]
+  vol,       // [v0: 1 full] volume
+
+  // For all.
+  say,    // [id: Lines, v0] queue that line
+  snd,    // [name]
+  shake,  // [v0: 1 small, 2 big]
+  cast,   // [names] one of these effect clips
+  set,    // [ask, id: '=' '+' '-' '*', v0] a field; `action` takes [name] instead
+  call,   // [name, v0 if given] an action of the clip's owner: attack1, special1(2)
+
+  // Foes.
+  play,      // the outcome of r; with a [name]: that label, at once
+  hit,       // [hit] basicFoeAttack: whole numbers
+  magic,     // [hit] basicFoeMagic: whole numbers
+  custom,    // [hit] customFoeAttack; the damage dealt is kept in `ask`, if there is one
+  slime,     // Skills.slimeAttack
+  slime2,    // Skills.slimeAttack2
+  pound,     // [v0]
+  reach,     // [id: kind of target] until the next turn starts
+  target,    // [id: Aim, v0 for a place]
+  spawn,     // [names, v0 level and v1 scale if given] one of these kinds
+  buff,      // [id: Stats, v0] on itself
+  give,      // [id: Status, v0]
+  heal,      // [v0, v1 randomness]
+  sendheal,  // [v0, v1] all that `reach` names
+  clearbad,  // drops its falls and bad statuses
+  resist,    // [v0, v1, v2] its multipliers of fire, ice, thunder
+  tail,      // [name] the label that the foe in slot 1 plays
+  counter,   // joins the counter stack
+  ladder,    // [v0: 0 or 1] summons by health: FoeKind::ladders
+
+  // As a foe is built for a battle.
+  dies,        // [name] the label of its death
+  background,  // [v0] fades to that one
+  nameless,    // its name and description are "???"
+  noflight,    // nobody can flee
+
+  // After a victory.
+  event,    // [name] the story event has happened
+  owned,    // [name] the spell is owned
+  title,    // [v0] the picture on the title screen
+  complete  // this round of the game is over
 };
 enum class Aim : std::uint8_t { hero, foe, self, slot, place };
 

@@ -1,0 +1,152 @@
+#include "data/reader.h"
+
+#include <charconv>
+#include <limits>
+#include <set>
+
+#include "stage/content.h"
+
+namespace data {
+
+static std::vector<std::string> mistakesTold, unfinishedTold;
+
+// Names of files live on, since every record knows where it stands.
+static std::string_view keep(const std::string& name) {
+  static std::set<std::string> names;
+  return *names.insert(name).first;
+}
+
+static std::string told(std::string_view file, int line, const std::string& what) {
+  return "content/" + std::string(file) + ":" + std::to_string(line) + ": " + what;
+}
+
+void mistake(std::string_view file, int line, const std::string& what) {
+  mistakesTold.push_back(told(file, line, what));
+}
+void unfinished(std::string_view file, int line, const std::string& what) {
+  unfinishedTold.push_back(told(file, line, what));
+}
+const std::vector<std::string>& mistakes() { return mistakesTold; }
+const std::vector<std::string>& unfinished() { return unfinishedTold; }
+
+static bool read(std::string_view text, double& result) {
+  if (text.starts_with('+')) text.remove_prefix(1);
+  if (text == "inf") return result = std::numeric_limits<double>::infinity(), true;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), result);
+  return error == std::errc() && end == text.data() + text.size();
+}
+
+double Piece::number(double ifEmpty) const {
+  if (empty()) return ifEmpty;
+  auto slash = text.find('/');
+  double result = 0, by = 1;
+  if (!read(text.substr(0, slash), result) || (slash != text.npos && !read(text.substr(slash + 1), by)) || by == 0) {
+    wrong("\"" + std::string(text) + "\" is no number");
+    return ifEmpty;
+  }
+  return result / by;
+}
+
+int Piece::whole(int ifEmpty) const {
+  if (empty()) return ifEmpty;
+  int result = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), result);
+  if (error == std::errc() && end == text.data() + text.size()) return result;
+  wrong("\"" + std::string(text) + "\" is no whole number");
+  return ifEmpty;
+}
+
+std::vector<double> Piece::levels() const {
+  std::vector<double> result;
+  for (auto& part : split('/')) result.push_back(part.number());
+  return result;
+}
+
+std::vector<int> Piece::wholeLevels() const {
+  std::vector<int> result;
+  for (auto& part : split('/')) result.push_back(part.whole());
+  return result;
+}
+
+// Nothing between two signs is an empty piece, but several blanks count as one.
+std::vector<Piece> Piece::split(char at) const {
+  std::vector<Piece> result;
+  for (std::string_view rest = text; !rest.empty();) {
+    auto end = rest.find(at);
+    if (end || at != ' ') result.push_back(part(rest.substr(0, end)));
+    if (end == rest.npos) break;
+    rest.remove_prefix(end + 1);
+    if (rest.empty() && at != ' ') result.push_back(part(rest));
+  }
+  return result;
+}
+
+std::pair<Piece, Piece> Piece::cut(char at) const {
+  auto place = text.find(at);
+  if (place == text.npos) return {*this, part({})};
+  return {part(text.substr(0, place)), part(text.substr(place + 1))};
+}
+
+// Calls see(line, number) for each line that isn't a comment.
+template <class See>
+static void eachLine(std::string_view content, See see) {
+  int number = 0;
+  while (!content.empty()) {
+    auto end = content.find('\n');
+    auto line = content.substr(0, end);
+    content.remove_prefix(end == content.npos ? content.size() : end + 1);
+    ++number;
+    if (!line.empty() && line[0] != '#') see(line, number);
+  }
+}
+
+Table::Table(const std::string& name) : file(keep(name)) {
+  auto cells = [](std::string_view line) {
+    std::vector<std::string_view> result;
+    for (;;) {
+      auto end = line.find('\t');
+      result.push_back(line.substr(0, end));
+      if (end == line.npos) return result;
+      line.remove_prefix(end + 1);
+    }
+  };
+  eachLine(stage::content(name), [&](std::string_view line, int number) {
+    if (columns.empty()) {
+      columns = cells(line);
+      return;
+    }
+    Row row;
+    row.table = this, row.cells = cells(line), row.line = number;
+    if (row.cells.size() > columns.size())
+      mistake(file, number,
+              std::to_string(row.cells.size()) + " cells, but only " + std::to_string(columns.size()) + " columns");
+    rows.push_back(std::move(row));
+  });
+}
+
+Piece Table::Row::at(std::size_t column) const {
+  return {column < cells.size() ? cells[column] : std::string_view(), table->file, line};
+}
+
+Piece Table::Row::operator[](std::string_view column) const {
+  for (std::size_t i = 0; i < table->columns.size(); ++i)
+    if (table->columns[i] == column) return at(i);
+  mistake(table->file, 1, "no column " + std::string(column));
+  return {{}, table->file, line};
+}
+
+std::vector<Line> lines(const std::string& name) {
+  std::string_view file = keep(name);
+  std::vector<Line> result;
+  eachLine(stage::content(name), [&](std::string_view text, int number) {
+    auto first = text.find_first_not_of(' ');
+    if (first == text.npos || text[first] == '#') return;
+    auto last = text.find_last_not_of(' ');
+    Line line;
+    line.text = text.substr(first, last + 1 - first), line.file = file, line.line = number, line.indent = int(first);
+    result.push_back(line);
+  });
+  return result;
+}
+
+}  // namespace data

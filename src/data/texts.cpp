@@ -1,0 +1,103 @@
+#include "data/texts.h"
+
+#include <set>
+#include <unordered_map>
+
+#include "data/reader.h"
+#include "stage/content.h"
+#include "stage/log.h"
+
+namespace {
+
+struct Hash {
+  using is_transparent = void;
+  std::size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+};
+
+int current = CHINESE;
+constexpr std::string_view COLUMNS[LANGUAGES] = {"zh", "en", "es", "pt", "de", "fr"};
+
+const std::unordered_map<std::string_view, Texts>& all() {
+  static const auto texts = [] {
+    std::unordered_map<std::string_view, Texts> result;
+    result.reserve(4096);
+    for (auto& name : stage::contentIn("texts")) {
+      data::Table table("texts/" + name);
+      for (auto& row : table) {
+        auto [place, isNew] = result.try_emplace(row.key().text);
+        if (!isNew) row.key().wrong("the text " + std::string(row.key().text) + " stands here twice");
+        for (int i = 0; i < LANGUAGES; ++i) {
+          auto cell = row.at(i + 1);
+          if (cell.empty())
+            data::unfinished(cell.file, cell.line,
+                             std::string(row.key().text) + " is missing in " + std::string(COLUMNS[i]));
+          // A dash is a text that is empty on purpose.
+          else if (cell != "-") place->second[i] = cell.text;
+        }
+      }
+    }
+    return result;
+  }();
+  return texts;
+}
+
+}  // namespace
+
+int language() { return current; }
+void setLanguage(int number) { current = number >= 0 && number < LANGUAGES ? number : int(CHINESE); }
+
+bool hasText(std::string_view key) { return all().count(key); }
+const std::string& text(std::string_view key) { return text(key, current); }
+
+const std::string& text(std::string_view key, int language) {
+  auto found = all().find(key);
+  if (found != all().end()) {
+    auto& own = found->second[language];
+    return own.empty() ? found->second[ENGLISH] : own;
+  }
+  // Told once, and shown, so that whoever plays it can name it.
+  static std::set<std::string, std::less<>> missing;
+  auto known = missing.find(key);
+  if (known == missing.end()) {
+    known = missing.emplace(key).first;
+    stage::log("no text ", key);
+  }
+  return *known;
+}
+
+Texts texts(std::string_view key) {
+  Texts result;
+  for (int i = 0; i < LANGUAGES; ++i) result[i] = text(key, i);
+  return result;
+}
+
+std::string text(std::string_view key, std::initializer_list<std::string_view> values) {
+  return fill(text(key), values);
+}
+std::string text(std::string_view key, int language, std::initializer_list<std::string_view> values) {
+  return fill(text(key, language), values);
+}
+
+std::string fill(std::string_view pattern, std::initializer_list<std::string_view> values) {
+  std::string result;
+  for (std::size_t i = 0; i < pattern.size(); ++i) {
+    unsigned place = i + 2 < pattern.size() && pattern[i] == '{' && pattern[i + 2] == '}' ? pattern[i + 1] - '1' : -1;
+    if (place < values.size()) result += values.begin()[place], i += 2;
+    else result += pattern[i];
+  }
+  return result;
+}
+
+std::string lowerCase(std::string_view text) {
+  std::string result(text);
+  for (std::size_t i = 0; i < result.size(); ++i) {
+    auto c = (unsigned char)result[i];
+    if (c >= 'A' && c <= 'Z') result[i] = char(c + 32);
+    // À to Þ are the bytes C3 80 to C3 9E, their small letters lie 32 behind; × in between is no letter.
+    else if (c == 0xC3 && i + 1 < result.size()) {
+      auto next = (unsigned char)result[++i];
+      if (next >= 0x80 && next <= 0x9E && next != 0x97) result[i] = char(next + 32);
+    }
+  }
+  return result;
+}

@@ -69,7 +69,7 @@ class HttpServer {
 
  private:
   struct Service;
-  std::shared_ptr<Service> service;
+  std::unique_ptr<Service> service;
   std::string place;
 };
 

@@ -1,5 +1,5 @@
-// A value as JSON knows it, for stores, messages and replies. Reading never fails: what is missing or of another kind is
-// null, and a value of the wrong kind gives the default.
+// A value as JSON knows it, for stores, messages and replies. Reading never fails: what is missing or of another kind
+// is null, and a value of the wrong kind gives the default.
 //
 //   Json record = Json::object({{"money", 200}, {"party", Json::array({4, 1})}, {"inGame", true}});
 //   record["money"].number(0)         200

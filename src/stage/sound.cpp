@@ -1,0 +1,268 @@
+#include "stage/sound.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <thread>
+
+#include "stage/chance.h"
+#include "stage/content.h"
+#include "stage/effects.h"
+#include "stage/log.h"
+#include "stage/mailbox.h"
+#include "stage/music.h"
+
+namespace stage {
+namespace {
+
+constexpr int ticksASecond = 30;
+constexpr std::size_t mostVoices = 24, remembered = 1000;
+
+// Everything that is heard. The sound card's thread mixes, the worker fetches what takes time, the game asks; whoever
+// touches it holds the lock.
+struct Mixer {
+  std::mutex lock;
+  bool open = false;             // without a sound card nothing is asked of it
+  std::unique_ptr<Track> track;  // none while the sound set is being read, or without one
+  std::string_view midi;         // the tune that should play, empty for none
+  double from = 0;
+  bool loop = false;
+  std::vector<std::vector<std::int16_t>> sounds;  // by their place in effects(); empty until they are made
+  std::deque<std::size_t> asked;                  // played before they were made
+  struct Voice {
+    const std::vector<std::int16_t>* sound;
+    std::size_t at;
+  };
+  std::vector<Voice> voices;
+
+  std::atomic<float> musicVolume = 1, soundVolume = 1;
+  float musicNow = 0, soundNow = 0;  // the volumes glide, or each change would click
+  std::vector<float> buffer;
+
+  void begin(std::size_t sound) {
+    if (voices.size() == mostVoices) voices.erase(voices.begin());
+    voices.push_back({&sounds[sound], 0});
+  }
+  void mix(float* out, int frames);
+};
+
+void Mixer::mix(float* out, int frames) {
+  std::lock_guard guard(lock);
+  const auto samples = std::size_t(frames) * 2;
+  std::fill_n(out, samples, 0.f);
+  buffer.assign(samples, 0);
+  if (track && !midi.empty()) track->render(buffer.data(), frames);
+  const float musicStep = (musicVolume - musicNow) / float(frames),
+              soundStep = (soundVolume - soundNow) / float(frames);
+  for (Voice& voice : voices) {
+    const std::size_t count = std::min(std::size_t(frames), voice.sound->size() - voice.at);
+    for (std::size_t i = 0; i < count; i++) out[2 * i] += (*voice.sound)[voice.at + i] / 32767.f;
+    voice.at += count;
+  }
+  std::erase_if(voices, [](const Voice& voice) { return voice.at == voice.sound->size(); });
+  for (std::size_t i = 0; i < samples; i += 2) {
+    musicNow += musicStep, soundNow += soundStep;
+    const float effect = out[i] * soundNow;
+    for (const std::size_t side : {i, i + 1}) {
+      // Above this many sounds at once press together instead of crackling.
+      constexpr float soft = .8f;
+      const float wave = effect + buffer[side] * musicNow, over = std::abs(wave) - soft;
+      out[side] = over <= 0 ? wave : std::copysign(soft + (1 - soft) * std::tanh(over / (1 - soft)), wave);
+    }
+  }
+}
+
+// Never destroyed, since the sound card may ask for more until the very end.
+Mixer& mixer() {
+  static auto& made = *new Mixer;
+  return made;
+}
+
+SDL_AudioDeviceID device = 0;
+std::thread worker;
+std::atomic<bool> closing = false;
+
+void report(const std::string& line) {
+  post([line] { log(line); });
+}
+
+std::unique_ptr<Track> trackWithInstruments() {
+  for (const char* soundSet : {"/usr/share/sounds/sf2/TimGM6mb.sf2", "/usr/share/sounds/sf2/default-GM.sf2"})
+    if (SDL_RWops* file = SDL_RWFromFile(soundSet, "rb")) {
+      SDL_RWclose(file);
+      if (auto track = std::make_unique<Track>(soundSet); track->hasInstruments()) return track;
+    }
+  report("no sound set, so there is no music (package timgm6mb-soundfont)");
+  return nullptr;
+}
+
+void makeSound(std::size_t number) {
+  const std::vector<float> waves = render(effects()[number].effect);
+  std::vector<std::int16_t> sound(waves.size());
+  std::transform(waves.begin(), waves.end(), sound.begin(), [](float wave) { return std::int16_t(wave * 32767); });
+  std::lock_guard guard(mixer().lock);
+  mixer().sounds[number] = std::move(sound);
+}
+
+// Opens the sound card, fetches the instruments and makes all effects, those first that were already asked for.
+void prepare() {
+  SDL_AudioSpec wanted{};
+  wanted.freq = soundRate, wanted.format = AUDIO_F32SYS, wanted.channels = 2, wanted.samples = 1024;
+  wanted.callback = [](void*, Uint8* out, int size) {
+    mixer().mix(reinterpret_cast<float*>(out), size / int(2 * sizeof(float)));
+  };
+  device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+  if (!device) {
+    report(std::string("no sound: ") + SDL_GetError());
+    std::lock_guard guard(mixer().lock);
+    mixer().open = false, mixer().asked.clear();
+    return;
+  }
+  SDL_PauseAudioDevice(device, 0);
+
+  auto track = trackWithInstruments();
+  {
+    std::lock_guard guard(mixer().lock);
+    mixer().track = std::move(track);
+    if (mixer().track && !mixer().midi.empty()) mixer().track->play(mixer().midi, mixer().from, mixer().loop);
+  }
+  for (std::size_t next = 0; !closing;) {
+    std::unique_lock guard(mixer().lock);
+    auto& sounds = mixer().sounds;
+    if (!mixer().asked.empty()) {
+      const std::size_t number = mixer().asked.front();
+      mixer().asked.pop_front();
+      guard.unlock();
+      if (sounds[number].empty()) makeSound(number);
+      guard.lock();
+      mixer().begin(number);
+    } else if (next < sounds.size()) {
+      guard.unlock();
+      if (sounds[next].empty()) makeSound(next);
+      next++;
+    } else {
+      return;
+    }
+  }
+}
+
+// The game's side: which effect a name means, and what was played.
+std::map<std::string, std::size_t> numbers() {
+  std::map<std::string, std::size_t> found;
+  for (std::size_t i = 0; i < effects().size(); i++) found[effects()[i].name] = i;
+  return found;
+}
+
+std::set<std::string> missing;  // logged once each
+void logMissing(const std::string& what) {
+  if (missing.insert(what).second) log("no ", what);
+}
+
+std::deque<std::string> played;
+std::map<std::string, std::int64_t> lastTick;
+std::string tune;
+int tunesPlayed = 0;
+
+}  // namespace
+
+void openSound() {
+  if (worker.joinable()) return;
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return log("no sound: ", SDL_GetError());
+  mixer().sounds.resize(effects().size());
+  closing = false, mixer().open = true;
+  worker = std::thread(prepare);
+}
+
+void closeSound() {
+  if (!worker.joinable()) return;
+  closing = true;
+  worker.join();
+  if (device) SDL_CloseAudioDevice(device);
+  device = 0;
+  mixer().open = false, mixer().track.reset(), mixer().voices.clear(), mixer().asked.clear();
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void playSound(const std::string& name) {
+  static const auto known = numbers();
+  const std::int64_t now = ticksBegun();
+  if (const auto last = lastTick.find(name); last != lastTick.end() && last->second == now) return;
+  lastTick[name] = now;
+  const std::string chosen = name == "11"   ? std::to_string(13 + looks.below(10))
+                             : name == "12" ? std::to_string(13 + looks.below(3))
+                                            : name;
+  const auto effect = known.find(chosen);
+  if (effect == known.end()) return logMissing("sound " + name);
+  played.push_back(chosen);
+  if (played.size() > remembered) played.pop_front();
+  std::lock_guard guard(mixer().lock);
+  if (!mixer().open) return;
+  if (mixer().sounds[effect->second].empty()) mixer().asked.push_back(effect->second);
+  else mixer().begin(effect->second);
+}
+
+void soundVolume(double volume) { mixer().soundVolume = float(std::clamp(volume, 0., 1.)); }
+
+const std::vector<std::string>& soundNames() {
+  static const auto names = [] {
+    std::vector<std::string> found;
+    for (const NamedEffect& effect : effects()) found.push_back(effect.name);
+    return found;
+  }();
+  return names;
+}
+
+std::vector<std::string> soundsPlayed() {
+  std::vector<std::string> all(played.begin(), played.end());
+  played.clear();
+  return all;
+}
+
+void playMusic(const std::string& name, double from, bool loop, std::function<void()> ended) {
+  stopMusic();
+  const std::string path = "music/" + name + ".mid";
+  if (!hasContent(path)) return logMissing("tune " + name);
+  tune = name;
+  // Counted in ticks, with and without a sound card, so that the game always goes the same way.
+  if (!loop && ended)
+    post(
+        [ended = std::move(ended), number = tunesPlayed] {
+          if (number == tunesPlayed) ended();
+        },
+        int(musicLength(name) * (1 - from) * ticksASecond));
+  std::lock_guard guard(mixer().lock);
+  mixer().midi = content(path), mixer().from = from, mixer().loop = loop;
+  if (mixer().track) mixer().track->play(mixer().midi, from, loop);
+}
+
+void stopMusic() {
+  tunesPlayed++;
+  tune.clear();
+  std::lock_guard guard(mixer().lock);
+  mixer().midi = {};
+  if (mixer().track) mixer().track->stop();
+}
+
+void musicVolume(double volume) { mixer().musicVolume = float(std::clamp(volume, 0., 1.)); }
+
+const std::string& musicPlaying() { return tune; }
+
+double musicLength(const std::string& name) {
+  static std::map<std::string, double> lengths;
+  if (const auto known = lengths.find(name); known != lengths.end()) return known->second;
+  const std::string path = "music/" + name + ".mid";
+  if (!hasContent(path)) return 0;
+  Track silent("");
+  silent.play(content(path), 0, false);
+  return lengths[name] = silent.seconds();
+}
+
+}  // namespace stage

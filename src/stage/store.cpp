@@ -1,0 +1,193 @@
+#include "stage/store.h"
+
+#include <fcntl.h>
+#include <gio/gio.h>
+#include <glib/gstdio.h>
+
+#include <algorithm>
+#include <condition_variable>
+#include <cstdlib>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <set>
+#include <thread>
+
+#include "stage/log.h"
+#include "stage/mailbox.h"
+
+namespace stage {
+namespace {
+
+struct Job {
+  std::string name;
+  std::optional<Json> record;  // none: delete it
+  std::function<void(bool)> saved;
+  Ticket ticket;
+};
+
+struct Shelf {
+  std::mutex lock;
+  std::condition_variable work, idle;
+  std::deque<Job> jobs;  // the first one is being written
+  std::string folder;
+  std::set<std::string> sound;  // stores known to be readable, or gone: they may be written over
+};
+
+// Never destroyed, since the thread that writes lives until the very end.
+Shelf& shelf() {
+  static auto& made = *new Shelf;
+  return made;
+}
+
+bool allowed(const std::string& name) {
+  const bool good = !name.empty() && name.size() <= 64 && std::all_of(name.begin(), name.end(), [](char c) {
+    return g_ascii_isalnum(c) || c == '_' || c == '-';
+  });
+  if (!good) log("not a name for a store: ", name);
+  return good;
+}
+
+std::string pathOf(const std::string& name) { return storeFolder() + "/" + name + ".json"; }
+
+// Logged from the game's own thread, as whoever listens to the log expects.
+void report(const std::string& line) {
+  post([line] { log(line); });
+}
+
+// The store as it lies on the disk. One that can't be read is put aside; false if not even that is possible.
+bool readFromDisk(const std::string& name, Json& record) {
+  const std::string path = pathOf(name);
+  char* found = nullptr;
+  gsize size = 0;
+  GError* error = nullptr;
+  std::string reason = "broken";
+  if (g_file_get_contents(path.c_str(), &found, &size, &error)) {
+    auto parsed = Json::parse({found, size});
+    g_free(found);
+    if (parsed) return record = std::move(*parsed), true;
+  } else {
+    const bool missing = g_error_matches(error, G_FILE_ERROR, G_FILE_ERROR_NOENT);
+    reason = error->message;
+    g_error_free(error);
+    if (missing) return true;
+  }
+  for (int number = 1; number < 1000; number++) {
+    const std::string aside = storeFolder() + "/" + name + ".broken-" + std::to_string(number) + ".json";
+    if (g_file_test(aside.c_str(), G_FILE_TEST_EXISTS)) continue;
+    if (g_rename(path.c_str(), aside.c_str())) break;
+    report("store " + name + ": " + reason + "; kept as " + aside);
+    return true;
+  }
+  report("store " + name + ": " + reason + "; it can't be put aside");
+  return false;
+}
+
+bool carryOut(const Job& job) {
+  {
+    std::unique_lock guard(shelf().lock);
+    const bool known = shelf().sound.count(job.name);
+    guard.unlock();
+    Json ignored;
+    if (!known && !readFromDisk(job.name, ignored)) return false;
+    guard.lock();
+    shelf().sound.insert(job.name);
+  }
+  const std::string path = pathOf(job.name);
+  if (!job.record) return g_unlink(path.c_str()) == 0 || !g_file_test(path.c_str(), G_FILE_TEST_EXISTS);
+  g_mkdir_with_parents(storeFolder().c_str(), 0700);
+  GError* error = nullptr;
+  const std::string text = job.record->write();
+  const bool done = g_file_set_contents_full(path.c_str(), text.data(), gssize(text.size()),
+                                             G_FILE_SET_CONTENTS_CONSISTENT, 0600, &error);
+  if (!done) report("store " + job.name + " isn't written: " + error->message), g_error_free(error);
+  return done;
+}
+
+void writeStores() {
+  std::unique_lock guard(shelf().lock);
+  for (;;) {
+    shelf().work.wait(guard, [] { return !shelf().jobs.empty(); });
+    const Job& job = shelf().jobs.front();  // stays in place while others are added behind it
+    guard.unlock();
+    const bool done = carryOut(job);
+    answer(job.ticket, job.saved ? Letter([saved = job.saved, done] { saved(done); }) : Letter());
+    guard.lock();
+    shelf().jobs.pop_front();
+    shelf().idle.notify_all();
+  }
+}
+
+void write(Job job) {
+  static const bool started = [] {
+    std::thread(writeStores).detach();
+    return std::atexit(finishStores) == 0;
+  }();
+  (void)started;
+  job.ticket = expect();
+  std::lock_guard guard(shelf().lock);
+  shelf().jobs.push_back(std::move(job));
+  shelf().work.notify_one();
+}
+
+}  // namespace
+
+Json readStore(const std::string& name) {
+  if (!allowed(name)) return {};
+  {
+    std::lock_guard guard(shelf().lock);
+    const auto& jobs = shelf().jobs;
+    const auto newest = std::find_if(jobs.rbegin(), jobs.rend(), [&](const Job& job) { return job.name == name; });
+    if (newest != jobs.rend()) return newest->record.value_or(Json());
+  }
+  Json record;
+  if (readFromDisk(name, record)) {
+    std::lock_guard guard(shelf().lock);
+    shelf().sound.insert(name);
+  }
+  return record;
+}
+
+void writeStore(const std::string& name, const Json& record, std::function<void(bool)> saved) {
+  if (allowed(name)) write({name, record, std::move(saved), 0});
+  else if (saved) post([saved = std::move(saved)] { saved(false); });
+}
+
+void deleteStore(const std::string& name) {
+  if (allowed(name)) write({name, {}, {}, 0});
+}
+
+void finishStores() {
+  std::unique_lock guard(shelf().lock);
+  shelf().idle.wait(guard, [] { return shelf().jobs.empty(); });
+}
+
+void storeFolder(const std::string& folder) {
+  finishStores();
+  std::lock_guard guard(shelf().lock);
+  shelf().folder = folder, shelf().sound.clear();
+}
+
+const std::string& storeFolder() {
+  static const std::string usual = std::string(g_get_user_data_dir()) + "/valdrune4";
+  return shelf().folder.empty() ? usual : shelf().folder;
+}
+
+std::optional<std::string> readFile(const std::string& path, std::size_t limit) {
+  // A pipe or a device would keep the game waiting for ever, so only ordinary files.
+  GStatBuf about;
+  if (g_stat(path.c_str(), &about) || !S_ISREG(about.st_mode) || std::size_t(about.st_size) > limit) return {};
+  char* found = nullptr;
+  gsize size = 0;
+  if (!g_file_get_contents(path.c_str(), &found, &size, nullptr)) return {};
+  std::string text(found, size);
+  g_free(found);
+  return text;
+}
+
+bool writeFile(const std::string& path, std::string_view text) {
+  return g_file_set_contents_full(path.c_str(), text.data(), gssize(text.size()), G_FILE_SET_CONTENTS_CONSISTENT, 0644,
+                                  nullptr);
+}
+
+}  // namespace stage

@@ -1,0 +1,94 @@
+#include "stage/channel.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <optional>
+
+#include "another_process.h"
+#include "stage/mailbox.h"
+
+using stage::Channel, stage::Json;
+
+namespace {
+
+const std::string toGame = "VDR4toGame-test", toWrapper = "app#Valdrune4:VDR4toWrapper-test";
+
+// Ticks until something has happened, at most ten seconds.
+template <class Condition>
+bool tickUntil(Condition happened) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  while (!happened() && std::chrono::steady_clock::now() < end) stage::awaitReplies(1), stage::deliver(), usleep(1000);
+  return happened();
+}
+
+}  // namespace
+
+TEST(Channel, ToNobodyFailsInTheNextTick) {
+  std::optional<bool> delivered;
+  stage::sendMessage("nobody", "loadOptions", Json::array(), [&](bool arrived) { delivered = arrived; });
+  EXPECT_FALSE(delivered);
+  stage::deliver();
+  EXPECT_EQ(delivered, false);
+}
+
+TEST(Channel, HasOneListener) {
+  std::vector<std::string> heard;
+  Channel first(toGame, [&](const std::string& name, const Json&) { heard.push_back(name); });
+  Channel second(toGame, [&](const std::string&, const Json&) { heard.push_back("wrong"); });
+  EXPECT_TRUE(first.isOpen());
+  EXPECT_FALSE(second.isOpen());
+  stage::sendMessage(toGame, "one"), stage::sendMessage(toGame, "two");
+  EXPECT_TRUE(tickUntil([&] { return heard.size() == 2; }));
+  EXPECT_EQ(heard, (std::vector<std::string>{"one", "two"}));
+
+  stage::sendMessage(toGame, "too late");
+  stage::awaitReplies(5);
+  first.close();
+  stage::deliver();
+  EXPECT_EQ(heard.size(), 2u);
+  EXPECT_TRUE(Channel(toGame, {}).isOpen());
+  EXPECT_FALSE(Channel("../elsewhere", {}).isOpen());
+}
+
+TEST(Channel, TalksToAnotherProcess) {
+  const std::string piece(35'000, 'x');
+  std::vector<Json> pieces;
+  bool ready = false, delivered = false;
+  Channel game(toGame, [&](const std::string& name, const Json& arguments) {
+    if (name == "ready") ready = true;
+    if (name == "meowToStore") pieces.push_back(arguments);
+  });
+  AnotherProcess wrapper("Channel.DISABLED_wrapper");
+  ASSERT_TRUE(tickUntil([&] { return ready; }));
+  stage::sendMessage(toWrapper, "saveToMeow", Json::array({"options", piece, 0}),
+                     [&](bool arrived) { delivered = arrived; });
+  ASSERT_TRUE(tickUntil([&] { return pieces.size() == 2; }));
+  EXPECT_TRUE(delivered);
+  EXPECT_EQ(pieces[0], Json::array({piece, "options", 0}));
+  EXPECT_EQ(pieces[1], Json::array({"", "options", -1}));
+  EXPECT_TRUE(wrapper.endedWell());
+
+  // One that is killed leaves its place to the next, and until then messages fail.
+  AnotherProcess killed("Channel.DISABLED_wrapper");
+  ready = false;
+  ASSERT_TRUE(tickUntil([&] { return ready; }));
+  killed.kill();
+  stage::sendMessage(toWrapper, "testConnection", Json::array(), [&](bool arrived) { delivered = arrived; });
+  EXPECT_TRUE(tickUntil([&] { return !delivered; }));
+  EXPECT_TRUE(Channel(toWrapper, {}).isOpen());
+}
+
+TEST(Channel, DISABLED_wrapper) {
+  int sent = 0;
+  Channel wrapper(toWrapper, [&](const std::string& name, const Json& arguments) {
+    if (name != "saveToMeow") return;
+    const auto count = [&](bool arrived) { sent += arrived; };
+    stage::sendMessage(toGame, "meowToStore", Json::array({arguments.at(1), arguments.at(0), arguments.at(2)}), count);
+    stage::sendMessage(toGame, "meowToStore", Json::array({"", arguments.at(0), -1}), count);
+  });
+  stage::sendMessage(toGame, "ready");
+  EXPECT_TRUE(tickUntil([&] { return sent == 2; }));
+}

@@ -1,0 +1,115 @@
+#include "stage/store.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include "another_process.h"
+#include "stage/digest.h"
+#include "stage/log.h"
+#include "stage/mailbox.h"
+
+namespace files = std::filesystem;
+using stage::Json;
+
+namespace {
+
+class Store : public testing::Test {
+ protected:
+  files::path folder = files::temp_directory_path() / ("valdrune4-test-" + std::to_string(getpid()));
+  void SetUp() override { files::create_directories(folder), stage::storeFolder(folder); }
+  void TearDown() override { stage::storeFolder(""), files::remove_all(folder); }
+  void put(const std::string& file, const std::string& text) { stage::writeFile(folder / file, text); }
+};
+
+void tick() { stage::awaitReplies(5), stage::deliver(); }
+
+Json largeRecord(int number) { return Json::array({number, std::string(3'000'000, char('a' + number % 26)), number}); }
+
+}  // namespace
+
+TEST_F(Store, GivesBackTheNewestRecord) {
+  std::vector<int> order;
+  for (int i = 0; i < 20; i++)
+    stage::writeStore("VDR4file1", Json::object({{"area", i}}),
+                      [&order, i](bool saved) { order.push_back(saved ? i : -1); });
+  EXPECT_EQ(stage::readStore("VDR4file1")["area"].whole(), 19);
+  EXPECT_TRUE(order.empty());  // the news comes with a tick
+  tick();
+  EXPECT_EQ(order.size(), 20u);
+  EXPECT_TRUE(std::is_sorted(order.begin(), order.end()));
+  EXPECT_EQ(stage::readFile(folder / "VDR4file1.json"), R"({"area":19})");
+
+  stage::deleteStore("VDR4file1");
+  EXPECT_TRUE(stage::readStore("VDR4file1").isNull());
+  stage::finishStores();
+  EXPECT_FALSE(files::exists(folder / "VDR4file1.json"));
+}
+
+TEST_F(Store, NeverOverwritesWhatItCannotRead) {
+  put("read.json", "{\"half\":"), put("written.json", "the player's own notes");
+  EXPECT_TRUE(stage::readStore("read").isNull());
+  stage::writeStore("read", 1), stage::writeStore("written", 2);
+  stage::finishStores();
+  EXPECT_EQ(stage::readFile(folder / "read.broken-1.json"), "{\"half\":");
+  EXPECT_EQ(stage::readFile(folder / "written.broken-1.json"), "the player's own notes");
+  EXPECT_EQ(stage::readStore("read"), Json(1));
+  EXPECT_EQ(stage::readStore("written"), Json(2));
+}
+
+TEST_F(Store, TellsWhenSavingFailed) {
+  put("file", "");
+  stage::storeFolder(folder / "file");  // no folder can be made there
+  std::vector<bool> news;
+  for (const std::string name : {"fine", "../escape", "a/b", "", ".hidden"})
+    stage::writeStore(name, 1, [&](bool saved) { news.push_back(saved); });
+  tick();
+  EXPECT_EQ(news, std::vector<bool>(5, false));
+  EXPECT_FALSE(files::exists(folder / "escape.json"));
+}
+
+TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
+  setenv("STORE_TEST_FOLDER", folder.c_str(), 1);
+  int last = -1;
+  for (int round = 0; round < 6; round++) {
+    AnotherProcess writer("Store.DISABLED_writesUntilKilled");
+    const auto started = files::file_time_type::clock::now();
+    while (!files::exists(folder / "large.json") || files::last_write_time(folder / "large.json") < started)
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    std::this_thread::sleep_for(std::chrono::milliseconds(7 * round));
+    writer.kill();
+    const Json record = stage::readStore("large");
+    const int number = record.at(0).whole(-1);
+    EXPECT_GT(number, last);
+    EXPECT_EQ(record, largeRecord(number));
+    last = number;
+  }
+}
+
+TEST_F(Store, DISABLED_writesUntilKilled) {
+  stage::storeFolder(getenv("STORE_TEST_FOLDER"));
+  for (int number = stage::readStore("large").at(0).whole(-1) + 1;; number++)
+    stage::writeStore("large", largeRecord(number)), stage::finishStores();
+}
+
+TEST(File, ReadsOnlyOrdinaryOnes) {
+  EXPECT_FALSE(stage::readFile("/dev/zero"));
+  EXPECT_FALSE(stage::readFile("/tmp"));
+  EXPECT_FALSE(stage::readFile("/no/such.meow"));
+  EXPECT_FALSE(stage::readFile("/proc/self/exe", 10));
+  EXPECT_FALSE(stage::writeFile("/no/such.meow", "text"));
+}
+
+TEST(Digest, FollowsThePublishedForms) {
+  const std::string all("\0\xff猫", 5);
+  EXPECT_EQ(stage::toBase64(all), "AP/njKs=");
+  EXPECT_EQ(stage::fromBase64("AP/n\r\njKs="), all);
+  for (const std::string broken : {"AP/", "AP/njK==s", "A===", "{\"a\":1}", "AP_n"})
+    EXPECT_FALSE(stage::fromBase64(broken)) << broken;
+  EXPECT_EQ(stage::md5("abc"), "900150983cd24fb0d6963f7d28e17f72");
+  EXPECT_EQ(stage::toBase64(stage::hmacSha1("Jefe", "what do ya want for nothing?")), "7/zfauXrL6LSdBbV8YTfnCWafHk=");
+}

@@ -21,9 +21,9 @@ static Timeline::Block frames(const Piece& piece) {
 
 // delay intro@32 2-48: 2 rnd:30; 45 say:h4 say:h0; 48 k
 static void readBlock(Timeline& clip, const data::Line& line) {
-  auto colon = line.text.find(": ");
-  if (colon == line.text.npos) return line.wrong("a motion is told as LABEL FIRST-LAST: FRAMES WORDS; ...");
-  auto head = line.part(line.text.substr(0, colon)).words();
+  auto [labels, events] = line.cutHead();
+  if (labels.empty()) return line.wrong("a motion is told as LABEL FIRST-LAST: FRAMES WORDS; ...");
+  auto head = labels.words();
   auto block = frames(head.back());
   if (block.first < 1 || block.last < block.first)
     head.back().wrong("no stretch of frames: " + std::string(head.back().text));
@@ -44,7 +44,7 @@ static void readBlock(Timeline& clip, const data::Line& line) {
     clip.labels.emplace_back(Name(name.text), frame);
   }
 
-  for (auto& event : line.part(line.text.substr(colon + 2)).split(';')) {
+  for (auto& event : events.split(';')) {
     auto words = event.words();
     if (words.size() < 2) {
       event.wrong("nothing happens on frame " + std::string(event.text));
@@ -127,10 +127,10 @@ const Timeline* find(Name name) {
       if (clip.name.id() >= int(result.size())) result.resize(clip.name.id() + 1);
       result[clip.name.id()] = &clip;
     }
-    // Its name was taken by the tree trunk that rolls through other clips.
-    Name log("Log");
-    if (log.id() >= int(result.size())) result.resize(log.id() + 1);
-    if (!result[log.id()]) result[log.id()] = find(Name("Log1"));
+    // What is cast as "Log" is drawn by Log1.
+    Name log("Log"), shown("Log1");
+    result.resize(std::max({int(result.size()), log.id() + 1, shown.id() + 1}));
+    if (!result[log.id()]) result[log.id()] = result[shown.id()];
     return result;
   }();
   return name.id() < int(byName.size()) ? byName[name.id()] : nullptr;

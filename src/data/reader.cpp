@@ -72,7 +72,7 @@ std::vector<int> Piece::wholeLevels() const {
 std::vector<Piece> Piece::split(char at) const {
   std::vector<Piece> result;
   for (std::string_view rest = text; !rest.empty();) {
-    auto end = rest.find(at);
+    auto end = at == ' ' ? rest.find_first_of(" \n") : rest.find(at);
     if (end || at != ' ') result.push_back(part(rest.substr(0, end)));
     if (end == rest.npos) break;
     rest.remove_prefix(end + 1);
@@ -85,6 +85,16 @@ std::pair<Piece, Piece> Piece::cut(char at) const {
   auto place = text.find(at);
   if (place == text.npos) return {*this, part({})};
   return {part(text.substr(0, place)), part(text.substr(place + 1))};
+}
+
+std::pair<Piece, Piece> Piece::cutHead() const {
+  for (auto colon = text.find(':'); colon != text.npos; colon = text.find(':', colon + 1)) {
+    auto rest = text.substr(colon + 1);
+    if (!rest.empty() && rest[0] != ' ' && rest[0] != '\n') continue;
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \n"), rest.size()));
+    return {part(text.substr(0, colon)), part(rest)};
+  }
+  return {part({}), *this};
 }
 
 // Calls see(line, number) for each line that isn't a comment.
@@ -142,6 +152,11 @@ std::vector<Line> lines(const std::string& name) {
     auto first = text.find_first_not_of(' ');
     if (first == text.npos || text[first] == '#') return;
     auto last = text.find_last_not_of(' ');
+    if (first >= 4 && !result.empty()) {
+      auto& whole = result.back().text;
+      whole = {whole.data(), std::size_t(text.data() + last + 1 - whole.data())};
+      return;
+    }
     Line line;
     line.text = text.substr(first, last + 1 - first), line.file = file, line.line = number, line.indent = int(first);
     result.push_back(line);

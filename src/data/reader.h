@@ -35,6 +35,8 @@ struct Piece {
   std::vector<Piece> words() const { return split(' '); }
   // "fire=20" -> "fire", "20"; without the sign the second is empty.
   std::pair<Piece, Piece> cut(char at) const;
+  // "attack3 x2: pound:28/2" -> "attack3 x2", "pound:28/2": at the first colon with a blank behind it.
+  std::pair<Piece, Piece> cutHead() const;
   Piece part(std::string_view of) const { return {of, file, line}; }
 };
 
@@ -67,7 +69,8 @@ class Table {
   std::vector<Row> rows;
 };
 
-// A line of an indented file: its text without the blanks in front, and how many there were.
+// A line of an indented file: its text without the blanks in front, and how many there were. A line that is indented by
+// four or more goes on with the one before.
 struct Line : Piece {
   int indent = 0;
 };

@@ -210,6 +210,12 @@ std::string_view value(Lines group) {
 
 namespace data {
 
+static Amount constant(double number) {
+  Amount result;
+  result.terms[0].number = number, result.count = 1;
+  return result;
+}
+
 bool ScriptReader::ask(Piece piece, Ask& ask) const {
   auto text = piece.text;
   if (text.empty() || !std::isalpha((unsigned char)text[0])) return false;
@@ -248,18 +254,22 @@ Amount ScriptReader::amount(Piece piece) const {
     auto part = piece.part(text.substr(0, end));
     Amount::Term term;
     term.sign = sign;
-    if (isNumber(part.text)) term.number = part.number();
-    else if (!ask(part, term.ask)) part.wrong("\"" + std::string(part.text) + "\" is neither a number nor a field");
+    // A number, a field, or so many times a field: 40, hp, 4B.
+    auto letters = std::min(part.text.find_first_not_of("0123456789."), part.text.size());
+    term.number = letters ? part.part(part.text.substr(0, letters)).number() : 1;
+    auto field = part.part(part.text.substr(letters));
+    if ((!field.empty() || !letters) && !ask(field, term.ask))
+      part.wrong("\"" + std::string(part.text) + "\" is neither a number nor a field");
     if (result.count == 3) return piece.wrong("too long a sum"), result;
     result.terms[result.count++] = term;
     if (end == text.npos) break;
     text.remove_prefix(end);
   }
-  // 28/3 is one number.
-  if (result.count == 2 && result.terms[0].ask.fact == Fact::number && result.terms[1].ask.fact == Fact::number) {
+  // 28/3 and -20 are single numbers.
+  if (std::all_of(result.terms, result.terms + result.count,
+                  [](auto& term) { return term.ask.fact == Fact::number; })) {
     double n = result.value([](Ask) { return 0.; }, [](int) { return 0; });
-    result = {};
-    result.terms[0].number = n, result.count = 1;
+    result = constant(n);
   }
   return result;
 }
@@ -344,12 +354,6 @@ static HitWords basicHit(const ScriptReader& reader, const Piece& piece, Stats::
   if (!parts[3].empty()) hit.status = read(parts[3], Status::NONE, "status");
   hit.statusDegree = reader.amount(parts[4]), hit.statusChance = reader.amount(parts[5]);
   return hit;
-}
-
-static Amount constant(double number) {
-  Amount result;
-  result.terms[0].number = number, result.count = 1;
-  return result;
 }
 
 // What stands behind the colon of a word that has a way of its own.

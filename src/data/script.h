@@ -87,12 +87,12 @@ struct Ask {
   Name name;
 };
 
-// A number as content writes it: 40, 28/3, 20+B, maxHP*hit2HP/150 (from left to right), 2..9 (a draw).
+// A number as content writes it: 40, 28/3, 20+4B, maxHP*hit2HP/150 (from left to right), 2..9 (a draw).
 struct Amount {
   struct Term {
     char sign = '+';
     Ask ask;
-    double number = 0;
+    double number = 0;  // or how many times what was asked
   };
   Term terms[3];
   std::int8_t count = 0;
@@ -107,7 +107,8 @@ struct Amount {
     double result = draws ? below(int(draws)) : 0;
     for (int i = 0; i < count; ++i) {
       auto& term = terms[i];
-      double n = term.ask.fact == Fact::number ? term.number : answer(term.ask);
+      double n = term.number;
+      if (term.ask.fact != Fact::number) n *= answer(term.ask);
       switch (term.sign) {
         case '+':
           result += n;

@@ -1,0 +1,286 @@
+#include "data/foe_kinds.h"
+
+#include <algorithm>
+
+#include "data/items.h"
+#include "data/lists.h"
+#include "stage/content.h"
+
+using data::Piece;
+
+static std::string textKey(Name kind) { return "foe." + lowerCase(kind.text()); }
+
+const FoeKind::Outcome* FoeKind::outcome(int r) const {
+  for (auto& outcome : outcomes)
+    if (std::find(outcome.values.begin(), outcome.values.end(), r) != outcome.values.end()) return &outcome;
+  return nullptr;
+}
+
+const FoeKind::Routine* FoeKind::routine(Name name) const {
+  for (auto& routine : routines)
+    if (routine.name == name) return &routine;
+  return nullptr;
+}
+
+std::string FoeKind::className() const { return "foes::" + std::string(name.text()); }
+
+namespace {
+
+// Reads one kind, line by line.
+struct KindReader {
+  FoeKind& kind;
+  data::ScriptReader reader{data::ScriptReader::foe};
+
+  bool setting(const Piece& key, const Piece& value) {
+    if (key == "hit2HP") kind.hit2HP = value.whole();
+    else if (key == "hit3HP") kind.hit3HP = value.whole();
+    else if (key == "hitAnim") kind.hitAnim = value.text;
+    else if (key == "hit2Anim") kind.hit2Anim = value.text;
+    else if (key == "hit3Anim") kind.hit3Anim = value.text;
+    else if (key == "dieAnim") kind.dieAnim = value.text;
+    else if (key == "swapLayers") kind.swapLayers = value.whole();
+    else if (key == "immortal") kind.immortal = true;
+    else if (key == "zombieMode") kind.zombieMode = true;
+    else if (key == "unreplacable") kind.unreplacable = true;
+    else return false;
+    return true;
+  }
+
+  bool body(const Piece& key, const Piece& value) {
+    if (key == "variant") {
+      auto variants = reader.amount(value);
+      kind.firstVariant = int(variants.terms[0].number);
+      kind.lastVariant = kind.firstVariant + std::max(0, variants.draws - 1);
+    } else if (key == "december") kind.decemberVariant = value.whole();
+    else if (key == "size") kind.graphicScale = value.whole();
+    else if (key == "picture") {
+      auto [sheet, frame] = value.cut('.');
+      kind.iconInfo = {sheet.whole(), frame.whole()};
+    } else if (value.empty()) {
+      kind.clip = Clips::find(key.text);
+      if (!kind.clip) key.wrong("there is no clip " + std::string(key.text));
+    } else return false;
+    return true;
+  }
+
+  bool reward(const Piece& key, const Piece& value) {
+    for (auto [name, field] :
+         {std::pair("EXP", &FoeKind::EXP), {"AP", &FoeKind::AP}, {"SP", &FoeKind::SP}, {"gold", &FoeKind::gold}})
+      if (key == name) return kind.*field = value.number(), true;
+    return false;
+  }
+
+  static bool resistance(FoeKind::Resistances& to, const Piece& key, const Piece& value) {
+    Element::Id element;
+    Status::Id status;
+    Stats::Id stat;
+    if (find(key.text, element) && element < Element::COUNT) to.elements[element] = value.number();
+    else if (find(key.text, status) && status < Status::COUNT) to.statuses[status] = value.number();
+    else if (find(key.text, stat) && stat < Stats::COUNT) to.buffs[stat] = value.number();
+    else return false;
+    return true;
+  }
+
+  // 3,4 magic / 0 attack 12,-60 / 2 hide>attack / 5 attack3 swapLayers=0 X=-400 Y=0
+  void outcome(const std::vector<Piece>& words) {
+    FoeKind::Outcome result;
+    for (auto& value : words[0].split(',')) {
+      if (kind.outcome(value.whole())) value.wrong("the outcome " + std::string(value.text) + " stands here twice");
+      result.values.push_back(value.whole());
+    }
+    if (words.size() < 2) return words[0].wrong("what does it play?");
+    auto [motion, then] = words[1].cut('>');
+    result.motion = Name(motion.text), result.then = Name(then.text);
+    std::vector<Piece> before(words.begin() + 2, words.end());
+    if (!before.empty() && before[0].text.find('=') == std::string_view::npos) {
+      auto [steps, offset] = before[0].cut(',');
+      result.steps = steps.whole(), result.offset = offset.number();
+      before.erase(before.begin());
+    }
+    if (!before.empty()) result.before = reader.script(before);
+    kind.outcomes.push_back(std::move(result));
+  }
+
+  // attack3 x2 @attack,attack2: pound:28/2 reach:one_enemy
+  void routine(const Piece& head, const std::vector<Piece>& words) {
+    FoeKind::Routine result;
+    auto names = head.words();
+    result.name = Name(names[0].text);
+    if (kind.routine(result.name)) head.wrong(std::string(names[0].text) + " stands here twice");
+    for (std::size_t i = 1; i < names.size(); ++i) {
+      auto rest = names[i].part(names[i].text.substr(1));
+      if (names[i].text[0] == 'x') {
+        auto [usual, hard] = rest.cut('/');
+        result.calls = usual.whole(1), result.hardCalls = hard.whole(result.calls);
+      } else if (names[i].text[0] == '@') {
+        for (auto& motion : rest.split(',')) result.motions.emplace_back(motion.text);
+      } else names[i].wrong("what is \"" + std::string(names[i].text) + "\" here?");
+    }
+    result.script = reader.script(words);
+    kind.routines.push_back(std::move(result));
+  }
+
+  void read(const data::Line& line) {
+    auto words = line.words();
+    auto first = words.front();
+    std::vector<Piece> rest(words.begin() + 1, words.end());
+    auto pairs = [&](auto take) {
+      for (auto& word : rest) {
+        auto [key, value] = word.cut('=');
+        if (!take(key, value))
+          word.wrong("\"" + std::string(first.text) + "\" knows no \"" + std::string(key.text) + "\"");
+      }
+    };
+    if (first == "body") pairs([&](auto& key, auto& value) { return body(key, value); });
+    else if (first == "stats")
+      pairs([&](auto& key, auto& value) {
+        Stats::Id stat;
+        return find(key.text, stat) && stat < Stats::COUNT && (kind.stats[stat] = value.number(), true);
+      });
+    else if (first == "gives") pairs([&](auto& key, auto& value) { return reward(key, value); });
+    else if (first == "resists")
+      pairs([&](auto& key, auto& value) {
+        return resistance(kind.resistances, key, value) && resistance(kind.strongerResistances, key, value);
+      });
+    else if (first == "stronger")
+      pairs([&](auto& key, auto& value) { return resistance(kind.strongerResistances, key, value); });
+    else if (first == "drops")
+      pairs([&](auto& key, auto& value) {
+        auto* item = Items::find(key.text);
+        if (item) kind.drops.push_back({item, value.whole()});
+        return item != nullptr;
+      });
+    else if (first == "has") pairs([&](auto& key, auto& value) { return setting(key, value); });
+    else if (first == "begins") {
+      for (auto& word : rest)
+        if (auto [key, value] = word.cut('='); !value.empty() && key.text.find(':') == std::string_view::npos)
+          reader.ownFields.emplace_back(key.text);
+      kind.begins = reader.script(rest);
+    } else if (first == "hard") kind.hard = reader.script(rest);
+    else if (first == "turn") kind.turn = reader.script(rest);
+    else if (first == "medals") kind.medals = reader.script(rest);
+    else if (first == "also") kind.also = reader.script(rest);
+    else if (first == "victory") {
+      // victory if:story: event:OAK_DEFEATED
+      if (!rest.empty() && rest[0].text.starts_with("if:") && rest[0].text.ends_with(':')) {
+        kind.victoryWhen = reader.tests(rest[0].part(rest[0].text.substr(3, rest[0].text.size() - 4)));
+        rest.erase(rest.begin());
+      }
+      kind.victory = reader.script(rest);
+    } else if (first == "ladder1" || first == "ladder2") return;  // once all kinds are known
+    else if (std::isdigit((unsigned char)first.text.back()) &&
+             first.text.find_first_not_of("-,0123456789") == std::string_view::npos)
+      outcome(words);
+    else if (auto [head, script] = line.cutHead(); !head.empty()) routine(head, script.words());
+    else first.wrong("what is \"" + std::string(first.text) + "\"?");
+  }
+};
+
+// ladder2 75,50,25: ClayWhite|ClayBlue FishGold last MonolithViking
+void readLadder(FoeKind& kind, const data::Line& line) {
+  auto [head, lists] = line.cutHead();
+  auto names = head.words();
+  if (names.size() != 2) return line.wrong("a ladder is told as ladder1 80,60: KIND|KIND KIND");
+  auto& ladder = kind.ladders[names[0] == "ladder2"];
+  for (auto& health : names[1].split(',')) ladder.health.push_back(health.whole());
+  bool last = false;
+  for (auto& word : lists.words()) {
+    if (word == "last") {
+      last = true;
+      continue;
+    }
+    std::vector<const FoeKind*> kinds;
+    for (auto& name : word.split('|')) {
+      kinds.push_back(Foes::find(name.text));
+      if (!kinds.back()) name.wrong("there is no foe " + std::string(name.text)), kinds.pop_back();
+    }
+    if (last) ladder.last = kinds;
+    else ladder.lists.push_back(kinds);
+  }
+}
+
+// Outside Foes::kinds(), since ladders look for kinds.
+std::vector<FoeKind> all;
+std::vector<const FoeKind*> byName;
+
+void readAll() {
+  if (!all.empty()) return;
+  std::vector<data::Line> lines;
+  for (auto& file : stage::contentIn("foes"))
+    for (auto& line : data::lines("foes/" + file)) lines.push_back(line);
+  all.reserve(std::count_if(lines.begin(), lines.end(), [](auto& line) { return !line.indent; }));
+
+  FoeKind::Resistances usual;
+  usual.elements.fill(1), usual.statuses.fill(100), usual.buffs.fill(100);
+  for (auto status : Status::RESISTANCE) usual.statuses[status] = 1;
+  for (auto stat : Buff::BUFFS_SHORT) usual.buffs[stat] = 1;
+
+  for (std::size_t i = 0; i < lines.size();) {
+    auto& head = lines[i++];
+    if (head.indent) continue;
+    auto& kind = all.emplace_back();
+    kind.name = Name(head.text), kind.file = head.file, kind.line = head.line;
+    kind.resistances = kind.strongerResistances = usual;
+    KindReader reader{kind};
+    for (; i < lines.size() && lines[i].indent; ++i) reader.read(lines[i]);
+    if (kind.name.id() >= int(byName.size())) byName.resize(kind.name.id() + 1);
+    if (byName[kind.name.id()]) head.wrong("the foe " + std::string(head.text) + " stands here twice");
+    byName[kind.name.id()] = &kind;
+  }
+  FoeKind* kind = nullptr;
+  for (auto& line : lines) {
+    if (!line.indent) kind = const_cast<FoeKind*>(Foes::find(line.text));
+    else if (line.text.starts_with("ladder")) readLadder(*kind, line);
+  }
+}
+
+}  // namespace
+
+const Texts& FoeKind::fname() const {
+  static std::vector<Texts> names(all.size());
+  auto& result = names[this - all.data()];
+  if (result[ENGLISH].empty()) result = texts(textKey(name) + ".name");
+  return result;
+}
+
+const Texts& FoeKind::description() const {
+  static std::vector<Texts> descriptions(all.size());
+  auto& result = descriptions[this - all.data()];
+  if (result[ENGLISH].empty()) result = texts(textKey(name) + ".d1");
+  return result;
+}
+
+namespace Foes {
+
+std::vector<const FoeKind*> FOES;
+std::vector<std::string> scannedFoes;
+
+const std::vector<FoeKind>& kinds() {
+  readAll();
+  return all;
+}
+
+const FoeKind* find(Name name) {
+  readAll();
+  return name.id() < int(byName.size()) ? byName[name.id()] : nullptr;
+}
+
+void init() {
+  if (FOES.empty()) FOES = data::records<const FoeKind>("BESTIARY", [](std::string_view name) { return find(name); });
+}
+
+bool isScanned2(const FoeKind& kind) {
+  return std::find(scannedFoes.begin(), scannedFoes.end(), kind.className()) != scannedFoes.end();
+}
+
+bool addScan(const FoeKind& kind) {
+  if (isScanned2(kind)) return false;
+  scannedFoes.push_back(kind.className());
+  return true;
+}
+
+bool allScanned() {
+  return std::all_of(FOES.begin(), FOES.end(), [](auto* kind) { return isScanned2(*kind); });
+}
+
+}  // namespace Foes

@@ -75,9 +75,10 @@ void Canvas::pushClip(const Box& only) {
 void Canvas::pushLayer(float alpha) {
   State next = state();
   Step step;
-  step.kind = Step::layer, step.clip = next.clip, step.tint.alpha = alpha;
-  list.push_back(step);
-  next.layer = true;
+  step.kind = Step::layer, step.clip = next.clip, step.tint.alpha = next.tint.alpha * alpha;
+  next.tint.alpha = step.tint.alpha > 0.002f ? 1 : 0;
+  next.layer = step.tint.alpha > 0.002f && step.tint.alpha < 0.998f;  // else there is nothing to fade
+  if (next.layer) list.push_back(step);
   states.push_back(next);
 }
 

@@ -19,7 +19,7 @@ class Canvas {
   // Everything until pop() is placed, tinted and cut like this. A tint with an alpha fades each image by itself.
   void push(const Matrix& place, const Tint& tint = {});
   void pushClip(const Box& only);
-  // Everything until pop() is drawn by itself first, then faded as one.
+  // Everything until pop() is drawn by itself first, then faded as one, together with the alpha that holds by now.
   void pushLayer(float alpha);
   void pop();
 

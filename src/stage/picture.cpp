@@ -36,14 +36,20 @@ void eraseAttribute(std::string& tag, const std::string& name) {
   tag.erase(begin, end + 1 - begin);
 }
 
-// The text as librsvg needs it: its own style last, groups drawable on their own and in their own units.
-std::string prepared(std::string text, const std::string& style, bool ownUnits) {
+// The text as librsvg needs it: its own style last, and with a frame its groups can be drawn on their own, in their own
+// units. librsvg draws what is see-through as a whole on a surface of the frame's size, so the frame must hold it all.
+std::string prepared(std::string text, const std::string& style, const Box* frame) {
   takeOut(text, " display=\"none\"");
   size_t root = text.find("<svg"), end = text.find('>', root);
   if (root == text.npos || end == text.npos) return text;
-  if (ownUnits) {
+  if (frame) {
     std::string tag = text.substr(root, end - root);
     for (auto name : {"viewBox", "width", "height"}) eraseAttribute(tag, name);
+    if (!frame->empty()) {
+      char box[120];
+      std::snprintf(box, sizeof box, " viewBox=\"%g %g %g %g\"", frame->x, frame->y, frame->width, frame->height);
+      tag += box;
+    }
     text.replace(root, end - root, tag);
     end = root + tag.size();
     takeOut(text, "<defs>");
@@ -71,6 +77,31 @@ Handle load(const std::string& text, const std::string& name) {
     g_error_free(error);
   }
   return handle;
+}
+
+Box inkOf(RsvgHandle* handle, const char* id, const Box& frame, const std::string& name) {
+  RsvgRectangle view{frame.x, frame.y, std::max(1.0, frame.width), std::max(1.0, frame.height)}, ink{}, logical{};
+  GError* error = nullptr;
+  if (!rsvg_handle_get_geometry_for_layer(handle, id, &view, &ink, &logical, &error)) {
+    log("picture ", name, ": ", error ? error->message : "nothing to see");
+    g_clear_error(&error);
+  }
+  return {ink.x, ink.y, ink.width, ink.height};
+}
+
+// All that a file's groups cover, measured once.
+Box frameOf(const std::string& file, const std::string& text) {
+  static auto* frames = new std::unordered_map<std::string, Box>;
+  static std::mutex lock;
+  std::lock_guard guard(lock);
+  auto [known, fresh] = frames->try_emplace(file);
+  if (fresh) {
+    constexpr Box none;
+    if (Handle whole = load(prepared(text, {}, &none), file)) known->second = inkOf(whole.get(), nullptr, none, file);
+    Box& box = known->second;
+    box = {std::floor(box.x) - 8, std::floor(box.y) - 8, std::ceil(box.width) + 16, std::ceil(box.height) + 16};
+  }
+  return known->second;
 }
 
 // Loaded files, for each thread its own: librsvg allows no sharing. The least lately used go first.
@@ -136,7 +167,7 @@ struct Picture::Source {
   std::mutex lock;  // held while drawing, so that nothing is drawn twice
   std::vector<Drawn> drawn;
   bool measured = false, wholeFile = false;
-  Box box;
+  Box box, frame;
 
   static std::shared_ptr<Source> find(const std::string& name, const std::function<void(Source&)>& fill);
   static void makeRoom();
@@ -148,11 +179,7 @@ struct Picture::Source {
   const char* layer() const { return id.empty() ? nullptr : id.c_str(); }
   RsvgHandle* handle() {
     std::string key = file.empty() ? name : (wholeFile ? "" : "#") + file + style;
-    return loaded(key, [&] { return prepared(text(), style, !wholeFile); });
-  }
-  static void failed(const std::string& name, GError* error) {
-    log("picture ", name, ": ", error ? error->message : "nothing to see");
-    g_clear_error(&error);
+    return loaded(key, [&] { return prepared(text(), style, wholeFile ? nullptr : &frame); });
   }
 
   struct All {
@@ -189,16 +216,14 @@ void Picture::Source::measure() {
     std::sscanf(whole.c_str() + view + 9, "%lf %lf %lf %lf", &box.x, &box.y, &box.width, &box.height);
     return;
   }
-  RsvgHandle* svg = handle();
-  if (!svg) return;
-  RsvgRectangle view100{0, 0, 100, 100}, ink{}, logical{};
-  GError* error = nullptr;
-  if (!rsvg_handle_get_geometry_for_layer(svg, layer(), &view100, &ink, &logical, &error)) failed(name, error);
-  box = {ink.x, ink.y, ink.width, ink.height};
+  frame = frameOf(file.empty() ? name : file, whole);
+  if (RsvgHandle* svg = handle()) box = inkOf(svg, layer(), frame, name);
 }
 
 std::shared_ptr<const Bitmap> Picture::Source::draw(double scale) {
   auto map = std::make_shared<Bitmap>();
+  Box box = this->box;
+  if (!wholeFile && !box.empty()) box = {box.x - 4, box.y - 4, box.width + 8, box.height + 8};  // thick lines stand out
   scale = std::min(scale, std::sqrt(mostPixels / std::max(1.0, box.width * box.height)));
   // Its own (0, 0) lies on a pixel's corner, so that it can be copied as it is.
   double left = std::floor(box.x * scale + 1e-6), top = std::floor(box.y * scale + 1e-6);
@@ -214,10 +239,13 @@ std::shared_ptr<const Bitmap> Picture::Source::draw(double scale) {
   cairo_t* cairo = cairo_create(surface);
   cairo_translate(cairo, -left, -top);
   cairo_scale(cairo, scale, scale);
-  RsvgRectangle view{0, 0, 100, 100};
-  if (wholeFile) view = {box.x, box.y, box.width, box.height};
+  const Box& all = wholeFile ? this->box : frame;
+  RsvgRectangle view{all.x, all.y, all.width, all.height};
   GError* error = nullptr;
-  if (!rsvg_handle_render_layer(svg, cairo, layer(), &view, &error)) failed(name, error);
+  if (!rsvg_handle_render_layer(svg, cairo, layer(), &view, &error)) {
+    log("picture ", name, ": ", error ? error->message : "can't be drawn");
+    g_clear_error(&error);
+  }
   cairo_destroy(cairo);
   cairo_surface_destroy(surface);
   trim(*map);

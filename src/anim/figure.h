@@ -1,0 +1,100 @@
+// The bodies of heroes, foes, townsfolk and animals. A figure is a rig: one drawing whose parts move about their
+// pivots, with colours for each variant and places for what it wears. Parts are drawn once and then only moved, so
+// figures are cheap to draw and to copy.
+//
+//   Figure bat = Figure::foe("Bat", 2);
+//   bat.draw(canvas, frame, {"strike", 0.42});
+//   Figure hero = Figure::hero("Zari").wear("hat", "hat-m 13").wear("weapon", "sword 4");
+//   Figure::person("ellie").seenFrom("down").draw(canvas, frame, {"walk", step / 7.0});
+//
+// It stands with its foot on the present place, in its own size: 72 % in battle, 54 % on the map.
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "stage/canvas.h"
+
+namespace anim {
+
+// A row of figures/poses.tsv and how far it has come, 0 to 1. Walking goes on to 2: the second step, with the other
+// leg. Without a name the figure stands and does what it does when idle.
+struct Pose {
+  std::string_view name;
+  double at = 0;
+};
+
+class Figure {
+ public:
+  Figure() = default;
+  static Figure foe(const std::string& name, int variant = 1);
+  // Zari, Duzeror, Zeviz or Vuza; a dark double has other colours and wears what is called "Dark ...".
+  static Figure hero(const std::string& name, bool darkDouble = false);
+  static Figure animal(const std::string& name, int variant = 1);
+  // Somebody from figures/people/people.tsv.
+  static Figure person(const std::string& key);
+
+  // Puts something on, in place of what was called by the same name; an empty look takes it off. A look is a row of
+  // figures/pieces/pieces.tsv ("sword 4", "flair 12", "flower 3"), or shapes and their colours ("item-toy sky ice
+  // sun").
+  Figure& wear(const std::string& name, const std::string& look);
+  // A face from figures/people/moods.tsv; 0 is the own one.
+  Figure& mood(int number);
+  // Draws it as it stands on the map: "right", "left", "down", "up".
+  Figure& seenFrom(const std::string& side);
+  // Only the head and what sits on it.
+  Figure& headOnly();
+  // Leaves a part out, by its name in the drawing.
+  Figure& hide(const std::string& part);
+  // Every part's colours mixed with another one, for good (canvas tints do the same for a moment).
+  Figure& dye(stage::Colour to, double share);
+
+  // `frame` counts the battle's or the map's ticks, plus a start of the figure's own, so that not all breathe together.
+  void draw(stage::Canvas& canvas, double frame, const Pose& pose = {}, const stage::Tint& tint = {}) const;
+  // The head in a square frame of this size, whose upper left corner is the present place. Hats may rise above it.
+  void drawPortrait(stage::Canvas& canvas, double size, double frame = 0) const;
+  // Does the slow work now: on a worker thread, before the figure is seen.
+  void prepare(double pixelsPerUnit) const;
+
+  // "point1" is the foot, "point2" the body's middle, "point3" where a marker hangs, "point4" a little above the head.
+  stage::Point anchor(std::string_view name) const;
+  double headHeight() const { return -anchor("point4").y; }
+  // What it covers, without its shadow: where the pointer meets it.
+  stage::Box box() const;
+  // 1 if it looks to the right, -1 to the left, 0 to the player.
+  double facing() const;
+  // False if there is no such drawing.
+  explicit operator bool() const;
+
+  // The drawing itself, for pictures that figures are painted into.
+  std::string svg(const Pose& pose, const std::string& idPrefix) const;
+
+ private:
+  struct Body;
+  struct Joint;
+  struct Looks {
+    std::string file, view, person;
+    int variant = 1;
+    bool head = false;
+    std::vector<std::pair<std::string, std::string>> worn;
+    std::vector<std::string> hidden;
+    stage::Colour dye;
+    double dyed = 0;
+    std::string key() const;
+  };
+  static std::shared_ptr<const Body> build(const Looks& looks);
+  const Body& body() const;
+  Looks looks;
+  mutable std::shared_ptr<const Body> made;
+};
+
+// How long each row of poses.tsv may be read: for tests and contact sheets.
+const std::vector<std::string>& poseNames();
+
+// The story picture of this number, with its figures painted in; 700 x 400.
+stage::Picture storyPicture(int number);
+// Clothes, weapons, flowers, things on their own, at their own origin.
+stage::Picture pieceAlone(const std::string& look);
+
+}  // namespace anim

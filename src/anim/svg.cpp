@@ -1,0 +1,334 @@
+#include "anim/svg.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <mutex>
+
+#include "stage/content.h"
+#include "stage/log.h"
+
+namespace svg {
+namespace {
+
+// Base colours, as the artists name them; the last four are skin.
+constexpr std::pair<std::string_view, std::string_view> palette[] = {
+    {"leaf", "#7fd04c"},  {"sky", "#4fb2ee"},   {"ice", "#a8e6f6"},   {"violet", "#9068d6"}, {"rose", "#f0688e"},
+    {"ember", "#f0553c"}, {"sun", "#ffc93c"},   {"earth", "#b97f4a"}, {"stone", "#aab2b4"},  {"steel", "#b9cfe0"},
+    {"cream", "#f5e6bd"}, {"night", "#4a4766"}, {"teal", "#4fd0c0"},  {"flame", "#ff9a3c"},  {"white", "#f4f6fc"},
+    {"fair", "#f5c09a"},  {"tan", "#dc9a68"},   {"brown", "#a8673f"}, {"deep", "#7a4a32"}};
+
+bool blank(char c) { return c == ' ' || c == '\n' || c == '\t' || c == '\r'; }
+
+// The small part of XML that drawings need: tags, attributes, text; comments and declarations are skipped.
+class Parser {
+ public:
+  explicit Parser(std::string_view text) : text(text) {}
+  Element root() {
+    Element all;
+    inside(all);
+    for (Element& element : all.children)
+      if (element.tag == "svg") return std::move(element);
+    return {};
+  }
+
+ private:
+  void inside(Element& parent) {
+    while (at < text.size()) {
+      size_t open = text.find('<', at);
+      if (open == text.npos) {
+        at = text.size();
+        return;
+      }
+      if (parent.text.empty()) parent.text = text.substr(at, open - at);
+      at = open + 1;
+      if (text.substr(at, 3) == "!--") {
+        at = std::min(text.find("-->", at), text.size() - 3) + 3;
+      } else if (text[at] == '!' || text[at] == '?') {
+        at = text.find('>', at) + 1;
+      } else if (text[at] == '/') {
+        at = text.find('>', at) + 1;
+        return;
+      } else {
+        element(parent);
+      }
+    }
+  }
+  void element(Element& parent) {
+    Element& fresh = parent.children.emplace_back();
+    fresh.tag = word();
+    while (at < text.size()) {
+      while (at < text.size() && blank(text[at])) ++at;
+      if (text[at] == '/') {
+        at = text.find('>', at) + 1;
+        return;
+      }
+      if (text[at] == '>') {
+        ++at;
+        return inside(fresh);
+      }
+      std::string_view name = word();
+      size_t quote = text.find_first_of("\"'", at);
+      if (quote == text.npos) break;
+      size_t end = text.find(text[quote], quote + 1);
+      fresh.attributes.emplace_back(name, text.substr(quote + 1, end - quote - 1));
+      at = end + 1;
+    }
+  }
+  std::string_view word() {
+    size_t begin = at;
+    while (at < text.size() && !blank(text[at]) && text[at] != '=' && text[at] != '>' && text[at] != '/') ++at;
+    return text.substr(begin, at - begin);
+  }
+  std::string_view text;
+  size_t at = 0;
+};
+
+struct Hsv {
+  double h, s, v;
+};
+
+Hsv hsvOf(stage::Colour c) {
+  double r = c.r / 255.0, g = c.g / 255.0, b = c.b / 255.0, most = std::max({r, g, b}),
+         range = most - std::min({r, g, b});
+  if (range == 0) return {0, 0, most};
+  double h = most == r ? (g - b) / range : most == g ? 2 + (b - r) / range : 4 + (r - g) / range;
+  h /= 6;
+  return {h - std::floor(h), range / most, most};
+}
+
+std::string hex(Hsv c) {
+  double part = (c.h - std::floor(c.h)) * 6, f = part - std::floor(part);
+  double p = c.v * (1 - c.s), q = c.v * (1 - c.s * f), t = c.v * (1 - c.s * (1 - f)), v = c.v;
+  const std::array<std::array<double, 3>, 6> sides{{{v, t, p}, {q, v, p}, {p, v, t}, {p, q, v}, {t, p, v}, {v, p, q}}};
+  char out[8];
+  auto& rgb = sides[size_t(part) % 6];
+  auto whole = [](double value) { return int(std::lround(std::clamp(value, 0.0, 1.0) * 255)); };
+  std::snprintf(out, sizeof out, "#%02x%02x%02x", whole(rgb[0]), whole(rgb[1]), whole(rgb[2]));
+  return out;
+}
+
+// Light leans to yellow, dark to violet.
+std::array<std::string, 4> tones(std::string_view base) {
+  auto [h, s, v] = hsvOf(parsed(base));
+  if (s < 0.05) h = 0.62;  // greys and white shade to blue
+  auto toward = [h = h](double hue) {
+    double way = hue - h + 0.5;
+    return h + std::clamp(way - std::floor(way) - 0.5, -0.03, 0.03);
+  };
+  return {hex({toward(0.15), s * 0.5, 1 - (1 - v) * 0.25}), std::string(base),
+          hex({toward(0.70), std::min(1.0, s * 1.1 + 0.08), v * 0.72}),
+          hex({toward(0.70), std::min(1.0, s + 0.12), v * (0.26 + 0.1 * s) + 0.02})};
+}
+
+void replaceIds(std::string& text, const std::string& prefix) {
+  for (std::string_view mark : {std::string_view(" id=\""), std::string_view("url(#")})
+    for (size_t at = 0; (at = text.find(mark, at)) != text.npos; at += mark.size() + prefix.size())
+      text.insert(at + mark.size(), prefix);
+}
+
+}  // namespace
+
+std::string_view Element::operator[](std::string_view name) const {
+  for (auto& [key, value] : attributes)
+    if (key == name) return value;
+  return {};
+}
+
+bool Element::has(std::string_view name) const {
+  return std::any_of(attributes.begin(), attributes.end(), [&](auto& attribute) { return attribute.first == name; });
+}
+
+std::vector<double> Element::numbers(std::string_view name) const {
+  std::vector<double> values;
+  std::string_view text = (*this)[name];
+  for (const char *at = text.data(), *end = at + text.size(); at < end;) {
+    double value;
+    auto [next, error] = std::from_chars(at, end, value);
+    if (error == std::errc()) values.push_back(value);
+    at = error == std::errc() ? next : at + 1;
+  }
+  return values;
+}
+
+const Element* Element::find(std::string_view id) const {
+  if ((*this)["id"] == id) return this;
+  for (const Element& child : children)
+    if (const Element* found = child.find(id)) return found;
+  return nullptr;
+}
+
+const Element& file(const std::string& path) {
+  static auto* files = new std::map<std::string, Element>;
+  static std::mutex lock;
+  std::lock_guard guard(lock);
+  auto [known, fresh] = files->try_emplace(path);
+  if (fresh) known->second = Parser(stage::content(path)).root();
+  return known->second;
+}
+
+void addRules(Colours& colours, std::string_view css) {
+  for (size_t at = 0; (at = css.find('.', at)) != css.npos;) {
+    size_t open = css.find('{', at), close = css.find('}', open);
+    if (close == css.npos) return;
+    std::string_view name = css.substr(at + 1, open - at - 1);
+    while (!name.empty() && blank(name.back())) name.remove_suffix(1);
+    auto& rule = colours[std::string(name)];
+    rule.clear();
+    for (std::string_view rest = css.substr(open + 1, close - open - 1); !rest.empty();) {
+      std::string_view one = rest.substr(0, rest.find(';'));
+      rest.remove_prefix(std::min(rest.size(), one.size() + 1));
+      size_t colon = one.find(':');
+      if (colon == one.npos) continue;
+      std::string property(one.substr(0, colon)), value(one.substr(colon + 1));
+      std::erase_if(property, blank), std::erase_if(value, blank);
+      rule.emplace_back(property, value);
+    }
+    at = close;
+  }
+}
+
+void addTones(Colours& colours, char role, std::string_view base) {
+  auto tone = tones(colour(base));
+  auto name = [&](char kind) { return std::string{role, kind}; };
+  for (int i = 0; i < 4; ++i)
+    colours[name(char('1' + i))] = {{"fill", tone[size_t(i)]}, {"stop-color", tone[size_t(i)]}};
+  colours[name('o')] = {{"stroke", tone[3]}};
+  colours[name('s')] = {{"stroke", tone[1]}};
+}
+
+void mix(Colours& colours, stage::Colour to, double share) {
+  for (auto& [name, rule] : colours)
+    for (auto& [property, value] : rule) {
+      if (value.size() < 4 || value[0] != '#') continue;
+      stage::Colour own = parsed(value);
+      auto between = [&](int a, int b) { return int(std::lround(a * (1 - share) + b * share)); };
+      char out[8];
+      std::snprintf(out, sizeof out, "#%02x%02x%02x", between(own.r, to.r), between(own.g, to.g), between(own.b, to.b));
+      value = out;
+    }
+}
+
+std::string colour(std::string_view name) {
+  for (auto& [known, hex] : palette)
+    if (known == name) return std::string(hex);
+  return std::string(name);
+}
+
+stage::Colour parsed(std::string_view hex) {
+  if (hex.starts_with('#')) hex.remove_prefix(1);
+  std::uint32_t value = 0;
+  std::from_chars(hex.data(), hex.data() + hex.size(), value, 16);
+  if (hex.size() == 3) value = (value >> 8) * 0x110000 | (value >> 4 & 15) * 0x1100 | (value & 15) * 0x11;
+  return stage::rgb(value);
+}
+
+std::string number(double value) {
+  char out[32];
+  std::snprintf(out, sizeof out, "%.5g", value);
+  return out;
+}
+
+std::string transform(const stage::Matrix& m) {
+  return "transform=\"matrix(" + number(m.a) + ' ' + number(m.b) + ' ' + number(m.c) + ' ' + number(m.d) + ' ' +
+         number(m.e) + ' ' + number(m.f) + ")\"";
+}
+
+void Sketch::add(const Element& shape, const Dress& dress, const std::string& attributes) {
+  add(shape, dress, attributes, Ink{});
+}
+
+void Sketch::open(const Element& shape, const Dress& dress, const std::string& attributes) {
+  Ink ink;
+  tag(shape, dress, attributes, ink, body);
+  body += '>';
+}
+
+void Sketch::add(const Element& shape, const Dress& dress, const std::string& attributes, Ink ink) {
+  std::string out;
+  tag(shape, dress, attributes, ink, out);
+  body += out;
+  if (shape.children.empty()) {
+    body += "/>";
+    return;
+  }
+  body += '>';
+  for (const Element& child : shape.children) {
+    bool left = std::any_of(dress.without.begin(), dress.without.end(), [&](auto mark) { return child.has(mark); });
+    if (!left) add(child, dress, {}, ink);
+  }
+  body += "</" + std::string(shape.tag) + '>';
+}
+
+// The tag without its end, classes turned into what they stand for.
+void Sketch::tag(const Element& shape, const Dress& dress, const std::string& attributes, Ink& ink, std::string& out) {
+  std::vector<std::pair<std::string_view, std::string_view>> all;
+  auto set = [&](std::string_view name, std::string_view value) {
+    for (auto& known : all)
+      if (known.first == name) return void(known.second = value);
+    all.emplace_back(name, value);
+  };
+  std::string_view classes = shape["class"];
+  for (auto& [name, value] : shape.attributes)
+    if (name != "class" && name != "id" && name != "display" && !name.starts_with("data-") &&
+        !(name == "transform" && attributes.find("transform=") != attributes.npos))
+      set(name, value);
+  while (!classes.empty()) {
+    std::string_view one = classes.substr(0, classes.find(' '));
+    classes.remove_prefix(std::min(classes.size(), one.size() + 1));
+    if (auto rule = dress.colours.find(one); rule != dress.colours.end())
+      for (auto& [property, value] : rule->second)
+        if ((property == "stop-color") == (shape.tag == "stop")) set(property, value);
+  }
+  for (auto& [name, value] : all) {
+    if (name == "fill") ink.fill = value != "none";
+    if (name == "stroke") ink.stroke = value != "none";
+  }
+  out += '<';
+  out += shape.tag;
+  if (!attributes.empty()) out += ' ' + attributes;
+  for (auto& [name, value] : all) {
+    out += ' ';
+    // A see-through shape of only one kind needs no layer of its own.
+    if (name == "opacity" && shape.children.empty() && ink.fill != ink.stroke)
+      out += ink.fill ? "fill-opacity" : "stroke-opacity";
+    else out += name;
+    out += "=\"";
+    if (size_t at = value.find("url(#"); at != value.npos)
+      out += "url(#" + reference(value.substr(at + 5, value.find(')', at) - at - 5), dress) + ')';
+    else out += value;
+    out += '"';
+  }
+}
+
+// Takes a gradient over from the shape's file, once for each dress.
+std::string Sketch::reference(std::string_view id, const Dress& dress) {
+  auto [known, fresh] = ids.try_emplace({&dress, std::string(id)});
+  if (!fresh) return known->second;
+  std::string own = known->second = "d" + std::to_string(ids.size());
+  const Element* source = dress.file ? dress.file->find(id) : nullptr;
+  if (!source) {
+    stage::log("drawing: no gradient ", std::string(id));
+    return own;
+  }
+  std::string shapes;
+  std::swap(shapes, body);
+  add(*source, dress, "id=\"" + own + '"');
+  std::swap(shapes, body);
+  defs += shapes;
+  return own;
+}
+
+std::string Sketch::text(const std::string& view) const {
+  return "<svg xmlns=\"http://www.w3.org/2000/svg\"" + (view.empty() ? "" : " viewBox=\"" + view + '"') + "><defs>" +
+         defs + "</defs>" + body + "</svg>";
+}
+
+std::string Sketch::inner(const std::string& prefix) const {
+  std::string all = "<defs>" + defs + "</defs>" + body;
+  replaceIds(all, prefix);
+  return all;
+}
+
+}  // namespace svg

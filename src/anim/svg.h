@@ -1,0 +1,76 @@
+// Puts drawings together from shapes of several SVG files, each in its own colours. All pictures that the game composes
+// (figures, icons, panels) are made with it.
+#pragma once
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "stage/matrix.h"
+
+namespace svg {
+
+// An SVG file as a tree. Its texts point into the packed content.
+struct Element {
+  std::string_view tag, text;
+  std::vector<std::pair<std::string_view, std::string_view>> attributes;
+  std::vector<Element> children;
+
+  std::string_view operator[](std::string_view name) const;
+  bool has(std::string_view name) const;
+  std::vector<double> numbers(std::string_view name) const;
+  const Element* find(std::string_view id) const;  // itself or whatever lies in it
+};
+
+// A file of content/, read once.
+const Element& file(const std::string& path);
+
+// What the classes of a drawing stand for: "a1" -> fill and stop colour.
+using Colours = std::map<std::string, std::vector<std::pair<std::string, std::string>>, std::less<>>;
+void addRules(Colours& colours, std::string_view css);
+// The tones of one base colour for the role `a`: a1 to a4 from light to outline, ao and as as lines.
+void addTones(Colours& colours, char role, std::string_view base);
+// All colours moved toward another.
+void mix(Colours& colours, stage::Colour to, double share);
+
+// "leaf" or "#7fd04c"; the palette that everything is painted with.
+std::string colour(std::string_view nameOrHex);
+stage::Colour parsed(std::string_view hex);
+
+std::string number(double value);
+std::string transform(const stage::Matrix& matrix);
+
+// How a shape is dressed: whose file it is from, its colours, and what is left out.
+struct Dress {
+  const Element* file = nullptr;
+  Colours colours;
+  std::set<std::string_view> without;  // marks: children that bear data-front are left out
+};
+
+// One drawing in the making.
+class Sketch {
+ public:
+  // `attributes` come before the shape's own and win over them.
+  void add(const Element& shape, const Dress& dress, const std::string& attributes = {});
+  // Only the shape's tag, to be closed with "</g>"; for shapes that are filled by others.
+  void open(const Element& shape, const Dress& dress, const std::string& attributes = {});
+  void write(const std::string& text) { body += text; }
+  bool empty() const { return body.empty(); }
+  // `view`: "0 0 50 50", or as large as its ink.
+  std::string text(const std::string& view = {}) const;
+  // The same to be set into another drawing, its ids told apart by `prefix`.
+  std::string inner(const std::string& prefix) const;
+
+ private:
+  struct Ink {
+    bool fill = true, stroke = false;
+  };
+  void add(const Element& shape, const Dress& dress, const std::string& attributes, Ink ink);
+  void tag(const Element& shape, const Dress& dress, const std::string& attributes, Ink& ink, std::string& out);
+  std::string reference(std::string_view id, const Dress& dress);
+  std::string defs, body;
+  std::map<std::pair<const Dress*, std::string>, std::string> ids;
+};
+
+}  // namespace svg

@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "anim/figure.h"
+#include "data/reader.h"
+#include "stage/content.h"
+#include "stage/log.h"
+
+namespace {
+
+using anim::Figure;
+
+// Whatever a row or a drawing names is there: a missing shape, gradient, motion or face would be logged.
+TEST(Figures, allCanBeDrawn) {
+  int before = stage::logCount();
+  std::vector<Figure> all;
+  for (std::string folder : {"foes", "heroes", "animals"})
+    for (auto& file : stage::contentIn("figures/" + folder + "/")) {
+      std::string name = file.substr(0, file.size() - 4);
+      for (int variant : {1, 2})
+        all.push_back(folder == "foes"     ? Figure::foe(name, variant)
+                      : folder == "heroes" ? Figure::hero(name, variant == 2)
+                                           : Figure::animal(name, variant));
+    }
+  for (auto& row : data::Table("figures/pieces/pieces.tsv")) {
+    std::string look = std::string(row.key().text) + ' ' + std::string(row.at(1).text);
+    for (auto side : {"", "right", "down", "up"}) all.push_back(Figure::hero("Zari").wear("it", look).seenFrom(side));
+  }
+  for (auto& row : data::Table("figures/people/people.tsv"))
+    for (auto side : {"left", "down", "up"}) all.push_back(Figure::person(std::string(row.key().text)).seenFrom(side));
+  for (int mood = 1; mood <= 30; ++mood) all.push_back(Figure::hero("Vuza").mood(mood).headOnly());
+  for (auto& figure : all) {
+    EXPECT_TRUE(figure);
+    for (auto& pose : anim::poseNames()) EXPECT_FALSE(figure.svg({pose, 0.4}, "x").empty());
+  }
+  EXPECT_EQ(stage::logCount(), before);
+}
+
+// Nothing jumps when a motion begins or ends: a hit that ends where it began leads back into the idle motion.
+TEST(Figures, moveSmoothly) {
+  auto steps = [&](const Figure& figure, double frame, const anim::Pose& pose) {
+    stage::Canvas canvas;
+    figure.draw(canvas, frame, pose);
+    return canvas.steps();
+  };
+  for (auto name : {"Bat", "Slime", "Dragon"}) {
+    Figure foe = Figure::foe(name);
+    auto idle = steps(foe, 20, {}), begun = steps(foe, 20, {"defend", 0.0001}),
+         ended = steps(foe, 20, {"defend", 0.9999});
+    ASSERT_EQ(idle.size(), begun.size());
+    for (size_t i = 0; i < idle.size(); ++i)
+      for (auto* other : {&begun[i], &ended[i]}) {
+        EXPECT_NEAR(idle[i].place.e, other->place.e, 0.6) << name;
+        EXPECT_NEAR(idle[i].place.f, other->place.f, 0.6) << name;
+      }
+  }
+}
+
+}  // namespace

@@ -4,15 +4,13 @@
 #include <iostream>
 #include <string_view>
 
-#include "data/foe_kinds.h"
+#include "data/catalogue.h"
 #include "data/texts.h"
 
 int main(int count, char** arguments) {
   bool strict = std::any_of(arguments + 1, arguments + count, [](std::string_view a) { return a == "--strict"; });
   hasText("");
-  Clips::all();
-  Foes::init();
-  Foes::kinds();
+  data::load();
 
   for (auto& mistake : data::mistakes()) std::cerr << mistake << '\n';
   auto& waiting = data::unfinished();

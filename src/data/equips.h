@@ -34,7 +34,8 @@ struct Equip {
   Type type = FLAIR;
   Texts name, description;
   int icon = 0, skin = 0;  // skin: frame of the part that shows it in battle
-  int map = 0;             // frame of the part that shows it on the map, 0 for none
+  // Frames of the parts that show it on the map: a weapon's on the back, a hat's, or an armour's body, shoes and hands.
+  std::vector<int> map;
   int cost = 123;
 
   // Percent points by level.
@@ -116,6 +117,8 @@ const std::string& typeText(Equip::Type);
 // The records that rules ask for by name.
 extern Equip *empty, *nursehat, *magehat, *casualshirt, *shrinemaidendress, *schooluniform, *ninjagear, *ninjaskirt;
 
+// Fills the lists; `init` does it too.
+void load();
 // The state of a new game: ownership, levels, shops (with Santa's clothes in December) and prices. The first of the
 // catalogues to be set up.
 void init();

@@ -266,7 +266,10 @@ const FoeKind* find(Name name) {
 }
 
 void init() {
-  if (FOES.empty()) FOES = data::records<const FoeKind>("BESTIARY", [](std::string_view name) { return find(name); });
+  if (!FOES.empty()) return;
+  for (auto& name : data::list("BESTIARY"))
+    if (auto* kind = find(name.text)) FOES.push_back(kind);
+    else name.wrong("there is no foe " + std::string(name.text));
 }
 
 bool isScanned2(const FoeKind& kind) {

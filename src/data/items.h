@@ -38,6 +38,8 @@ Item* find(std::string_view key);
 extern Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties;
 extern Item *oldboots, *thermalboots, *leafyboots, *wingedboots, *stepladder, *axe, *hammer, *candle, *bluescroll;
 
+// Fills the lists; `init` does it too.
+void load();
 // The quantities of a new game.
 void init();
 // At the end of a round: only the old boots stay.

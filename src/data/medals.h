@@ -18,6 +18,8 @@ struct Medal {
 namespace Medals {
 
 extern std::vector<Medal*> MEDALS, MEDALS_DISPLAY;
+// Fills the lists.
+void load();
 // By key ("firstkill"). An unknown one is logged and answered with null.
 Medal* find(std::string_view id);
 

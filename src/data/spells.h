@@ -104,6 +104,8 @@ std::vector<Spell>& all();
 // The records that rules ask for by name.
 extern Spell *defend, *skip, *swap, *standby, *flee, *catsword, *rapture, *scanbot;
 
+// Fills the lists; `init` does it too.
+void load();
 // The state of a new game. The heroes must have been made afresh, since each gets a first bonus spell.
 void init();
 // Takes away what heroes may only hold while every hero may learn everything.

@@ -24,6 +24,7 @@ class Clip {
   double x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0;
   bool visible = true;
   Tint tint;
+  Box window;  // unless empty: only what lies in here is seen and touched (lists, the field)
   // Things are found by this name, from tests too: "commandMenu.attack".
   std::string name;
 

@@ -1,0 +1,114 @@
+// The one battle that can run. It never waits: whenever nothing on its stage is busy any more, the stage asks for the
+// next step (runBattle), which lets somebody act, ends a phase, or brings the next wave.
+//
+// A round: the heroes act; what is bad for heroes and good for foes; the foes act; what is good for heroes and bad for
+// foes. Counters come first, the last one queued before the others.
+#pragma once
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "battle/target.h"
+#include "stage/clip.h"
+
+class BattleMenu;
+class BattleStage;
+class Foe;
+class Player;
+struct Item;
+struct Spell;
+
+namespace battles {
+
+// Who stands where. Feet at (x, y) on the battle stage.
+struct Entry {
+  std::string kind;
+  int level = 1;
+  double x = 0, y = 0;
+  int scale = 0;  // percent; 0: the kind's own size
+};
+struct Wave {
+  std::vector<Entry> foes;
+};
+
+// Places for the foes of a wave: where five, or fewer, stand well.
+Wave wave(const std::vector<std::pair<std::string, int>>& foes);
+const std::vector<Wave>& endlessMarathon();
+Wave generateEndlessBattleWave(bool next);
+
+}  // namespace battles
+
+namespace Battle {
+
+inline stage::Link<BattleStage> stage;
+inline stage::Link<BattleMenu> menu;
+
+inline std::vector<Player*> players;  // fighting, by place 0 to 2
+inline Player* standbyPlayer = nullptr;
+inline std::vector<battles::Wave> foeWaves;
+inline std::vector<Foe*> foes;  // by slot 0 to 4
+inline int wave = 0;            // how many have come
+
+inline Player *currentPlayer = nullptr, *swapPlayer = nullptr;
+inline Foe* currentFoe = nullptr;  // stays after its action, until the next foe is looked for
+
+// The action under way: a spell, or an item.
+struct Selected {
+  Spell* spell = nullptr;
+  Item* item = nullptr;
+  Selected() = default;
+  Selected(Spell* spell) : spell(spell) {}
+  Selected(Item* item) : item(item) {}
+  explicit operator bool() const { return spell || item; }
+  Target::Kind target() const;
+};
+inline Selected selectedSkill;
+inline Target* selectedTarget = nullptr;
+inline Target::Kind targetType = Target::ONE_ENEMY;
+
+inline int SP = 0, maxSP = 0;  // summon points; they outlive the battle
+inline Spell* counterSkill = nullptr;
+inline std::vector<Target*> counterStack;  // the last comes first
+
+inline int goldPool = 0, experiencePool = 0, abilityPool = 0;
+inline std::vector<std::pair<Item*, int>> dropPool;
+inline int playerScore = 1, foeScore = 1, rating = 1;  // damage dealt by either side
+
+inline bool end = false;
+inline int turnPhase = 0;  // 0 heroes, 1 foes, 2 the round ends
+inline bool standbySwitch = false, counter = false, foeCounter = false;
+inline int bonusSpellFlag = 0;  // damage that a weapon's bonus cast takes over
+inline bool autoSpellFlag = false;
+inline int autoSpellState = 0;  // whose automatic spell is tried next
+
+void reset();
+void init(int background);
+void nextWave();
+void runBattle();
+void teardown();
+
+void gameover();
+void standby();
+void winBattle();
+void flee();
+void exit();
+void addDrops(const std::vector<std::pair<Item*, double>>& drops);
+void calculateRating();
+void bonusSpell(double factor = 1);
+
+Player* randomPlayer();
+Foe* randomFoe();
+bool playersDead();
+bool foesDead();
+int playerCount();
+int foeCount();
+
+void shake(const std::string& kind = "small");
+void hidePlayers();
+void showPlayers();
+void invisiblePlayers();
+void visiblePlayers();
+void invisibleFoes();
+void visibleFoes();
+
+}  // namespace Battle

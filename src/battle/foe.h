@@ -1,0 +1,50 @@
+// A foe. What its kind is made of and how it acts stands in content/foes; this class makes it grow to its level, plays
+// its turns and gives its rewards.
+#pragma once
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "battle/target.h"
+
+struct FoeKind;
+struct Item;
+
+class Foe : public Target {
+ public:
+  // Also built outside battle, for its picture and its numbers: then it has no clip.
+  Foe(const FoeKind& kind, int level, double x = 0, double y = 0, int scale = 0);
+
+  const FoeKind& kind;
+  int AP = 0, SP = 0, EXP = 0, gold = 0;
+  std::vector<std::pair<Item*, double>> dropList;  // chance in percent
+  bool gone = false;          // its death is done with, its place may be taken
+  bool unreplacable = false;  // but not this one's
+  int difBonus = 0;
+  bool isHard = false;
+  int aggro = 0;
+
+  const std::string& fname(int language) const;
+  const std::string& description(int language) const;
+
+  void takeTurn();
+  void counter2();
+  void die();
+  void castSpell(const std::string& clip);
+  // A routine that its clip asks for: "attack1", "special1(2)". False if the kind has none.
+  bool perform(const std::string& routine, int argument);
+  bool spawnFoe(const std::vector<std::string>& kinds, int level, int scale = 0);
+
+  // Numbers that a kind keeps for itself between its turns.
+  std::map<std::string, double> fields;
+
+  static inline bool spawnedFoe = false;  // the one being built was called by another
+
+ private:
+  void init(int level, double x, double y, int scale);
+  void levelUp();
+  void recalculateElementalResistance();
+  void startTurn();
+  void makeFoe(int slot, const std::string& kind, int level, int scale);
+};

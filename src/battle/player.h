@@ -1,0 +1,113 @@
+// A hero: what all four share. Levels, magic, the limit gauge, skills, six pieces of equipment and what they do, and all
+// that a hero does in battle.
+#pragma once
+#include <array>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "battle/target.h"
+
+struct Equip;
+struct Item;
+struct Spell;
+
+class Player : public Target {
+ public:
+  explicit Player(int playerNo);  // 1 Zari, 2 Duzeror, 3 Zeviz, 4 Vuza; at level 1, in their first clothes
+
+  int playerNo = 0;
+  int AP = 0;
+  double EXP = 100, EXPnext = 100;
+  int realMP = 0, maxMP = 0;
+  double limit = 0;  // 0 to 100
+  enum Slime { HERO = 0, SLIME_FORM = 1, TURNING_BACK = 2, LANDED = 4 };
+  int slime = HERO;
+  int position = 0;
+
+  // Skills by place. The lists of bonus skills and limit breaks have holes: readers pass over them.
+  std::vector<Spell*> skillsMain, skillsSub, skillsLimit;
+  Spell* berserkSkill = nullptr;
+  std::vector<Spell*> recentSkills;  // the newest first, at most six
+
+  Equip *weapon = nullptr, *armor = nullptr, *hat = nullptr, *flair1 = nullptr, *flair2 = nullptr, *flair3 = nullptr;
+  std::array<Equip*, 6> equips() const { return {weapon, armor, hat, flair1, flair2, flair3}; }
+  Equip*& slot(int pos);  // 1 weapon, 2 hat, 3 armour, 4 to 6 flairs
+
+  // Growing.
+  void setStats();
+  void setHPMP();
+  void capHPMP();
+  void levelUp();
+  std::pair<int, int> addExp(int amount);  // percent of the way to the next level, before and after
+  static void calculateSP();
+  void setEquipGraphics();
+  bool inParty() const;
+
+  double getEquipsStat(Stats::Id) const override;
+  double getResistance(Element::Id) const override;
+  double getResistance(Status::Id) const override;
+  double getResistance(Stats::Id) const override { return 1; }
+
+  // On the battle stage.
+  void initBattle(int position, int layer = -1);
+  void positionGraphic(int layer = -1);
+  void clearBattleVars();
+  void slimify(int mode = 0);
+  void unslimify();
+  void createSlimeGraphic(double x = 0, double y = 0, int layer = 0);
+
+  std::string getMp() const;
+  int getMpPercent() const, getExpPercent() const, getLimitPercent() const;
+
+  // Acting. The clip calls castSpell, passItem, throwItem and eatItem when the motion has come so far.
+  void startTurn() { drainableDamage = 0; }
+  void useSkill(Spell* spell);
+  void castSpell(bool direct = false);
+  void useItem(Item* item);
+  bool eatItem(Item* item = nullptr);  // whether it had an effect
+  void passItem();
+  void throwItem();
+  void revive(double percent = 33);
+  void getHealMP(double damage, double randomness);
+  void outsideHeal(int amount);
+  void outsideHealMP(int amount);
+  void buffMP();
+  // The hit steps that only this hero's clip calls: "quickslash", "legend(2)" ... false if it has no such step.
+  bool hitStep(const std::string& step, int stage);
+
+  // The limit gauge.
+  void addLimit(int damage) override;
+  bool hasLimit() const { return skillsLimit.size() > 1; }
+  bool hasLimitSkill() const;
+  void resetLimit();
+
+  // What equipment does by itself.
+  void bonusSpell(double percent);
+  bool autoSpell();
+  void autoBuff();
+  void autoStatus();
+  double elementalBoost(Element::Id element) const;
+  void combineWeaponEffects(DamageObject& hit) const;
+  Spell* getCounterSkill() const;
+  void drainHP();
+  void drainMP();
+
+  Target* lastTarget = nullptr;
+};
+
+// The four heroes and how they join.
+namespace Players {
+
+inline Player *player1 = nullptr, *player2 = nullptr, *player3 = nullptr, *player4 = nullptr;
+inline std::array<Player*, 4> PLAYERS{};
+// Skin numbers of what they wear, by hero number: weapon, hat, armour, three flairs.
+inline std::array<std::array<int, 6>, 5> equips{};
+
+void init();
+double getAverageLevel();
+void getZari();
+void getDuzeror();
+void getZeviz();
+
+}  // namespace Players

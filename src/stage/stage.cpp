@@ -1,0 +1,330 @@
+#include "stage/stage.h"
+
+#include <algorithm>
+#include <deque>
+#include <set>
+
+#include "stage/log.h"
+#include "stage/mailbox.h"
+#include "stage/ticker.h"
+
+namespace stage {
+namespace {
+
+struct Timer {
+  long due;
+  int period;  // ticks; 0: once
+  std::function<void()> run;
+};
+
+struct Listener {
+  Input::Kind kind;
+  std::function<void(const Input&)> run;
+};
+
+struct State {
+  std::unique_ptr<Clip> root;
+  std::vector<std::unique_ptr<Clip>> leftTheTree;
+  long ticks = 0;
+  bool still = false;
+  int lastNumber = 0;
+  std::map<int, std::function<void()>> eachTick;
+  std::map<int, Timer> timers;
+  std::map<int, Listener> listeners;
+  std::deque<Input> inputs;
+  Point pointer{-1000, -1000};
+  bool down = false;
+  std::set<std::string> keys;
+  Link<Clip> under, pressed, pressedRight;  // below the pointer; where the button went down
+  int longPress = 0;                        // its timer
+  bool pressedLong = false;
+};
+
+State& state() {
+  static State all;
+  if (!all.root) {
+    all.root = std::make_unique<Clip>("root");
+    all.root->x = areaX;
+    all.root->y = areaY;
+  }
+  return all;
+}
+
+// Whatever goes wrong in one handler or script is logged, and the game goes on.
+void guarded(const char* what, const std::function<void()>& run) {
+  try {
+    run();
+  } catch (const std::exception& error) {
+    log("error in ", what, ": ", error.what());
+  }
+}
+
+// The nearest clip from here upward that listens to this kind of event.
+Clip* listening(Clip* clip, std::function<void()> Clip::*event) {
+  while (clip && !(clip->*event)) clip = clip->parent();
+  return clip;
+}
+
+void call(Clip* clip, std::function<void()> Clip::*event) {
+  clip = listening(clip, event);
+  if (!clip) return;
+  auto run = clip->*event;  // a copy: the handler may replace itself
+  guarded(clip->name.c_str(), run);
+}
+
+bool isInside(const Clip* clip, const Clip* above) {
+  while (clip && clip != above) clip = clip->parent();
+  return clip != nullptr;
+}
+
+void hold(Clip* clip) {
+  auto& s = state();
+  stopTimer(s.longPress);
+  s.longPress = 0;
+  s.pressedLong = false;
+  Link<Clip> held = listening(clip, &Clip::onLongPress);
+  if (!held) return;
+  s.longPress = after(333, [held] {
+    if (!held) return;
+    state().pressedLong = true;
+    call(held.get(), &Clip::onLongPress);
+  });
+}
+
+// The clips that the pointer is over hear of it when it comes and goes, the inner ones first.
+void hover() {
+  auto& s = state();
+  Clip* now = touchedAt(s.pointer);
+  Clip* before = s.under.get();
+  if (now == before) return;
+  s.under = now;
+  std::vector<Link<Clip>> left, entered;
+  for (Clip* clip = before; clip; clip = clip->parent())
+    if (!isInside(now, clip)) left.push_back(clip);
+  for (Clip* clip = now; clip; clip = clip->parent())
+    if (!isInside(before, clip)) entered.push_back(clip);
+  for (auto& clip : left)
+    if (clip && clip->onLeave) {
+      auto run = clip->onLeave;
+      guarded("onLeave", run);
+    }
+  for (auto& clip : entered)
+    if (clip && clip->onEnter) {
+      auto run = clip->onEnter;
+      guarded("onEnter", run);
+    }
+  if (s.longPress && !isInside(now, s.pressed.get())) stopTimer(s.longPress), s.longPress = 0;
+}
+
+void hear(const Input& what) {
+  auto& s = state();
+  switch (what.kind) {
+    case Input::move:
+    case Input::press:
+    case Input::release:
+    case Input::rightPress:
+    case Input::rightRelease:
+      s.pointer = what.at;
+      hover();
+      break;
+    case Input::leave:
+      s.pointer = {-1000, -1000};
+      hover();
+      break;
+    case Input::keyDown: s.keys.insert(what.key); break;
+    case Input::keyUp: s.keys.erase(what.key); break;
+    case Input::deactivate: s.keys.clear(); break;
+    default: break;
+  }
+  if (what.kind == Input::press) {
+    s.down = true;
+    s.pressed = s.under;
+    hold(s.under.get());
+    call(s.under.get(), &Clip::onPress);
+  } else if (what.kind == Input::release) {
+    s.down = false;
+    stopTimer(s.longPress);
+    s.longPress = 0;
+    Link<Clip> pressed = s.pressed;
+    s.pressed = nullptr;
+    Clip* clicked = listening(s.under.get(), &Clip::onClick);
+    bool sameThing = clicked && pressed && isInside(pressed.get(), clicked) && !s.pressedLong;
+    Link<Clip> target = sameThing ? clicked : nullptr;
+    call(s.under.get(), &Clip::onRelease);
+    if (target) call(target.get(), &Clip::onClick);
+  } else if (what.kind == Input::rightPress) {
+    call(s.under.get(), &Clip::onRightPress);
+  }
+  // Numbers are copied first, since a handler may register or stop others.
+  std::vector<int> numbers;
+  for (auto& [number, listener] : s.listeners)
+    if (listener.kind == what.kind) numbers.push_back(number);
+  for (int number : numbers)
+    if (auto found = s.listeners.find(number); found != s.listeners.end()) {
+      auto run = found->second.run;
+      guarded("input", [&] { run(what); });
+    }
+}
+
+void runTimers() {
+  auto& s = state();
+  std::vector<std::pair<long, int>> due;
+  for (auto& [number, timer] : s.timers)
+    if (timer.due <= s.ticks) due.emplace_back(timer.due, number);
+  std::sort(due.begin(), due.end());
+  for (auto& [when, number] : due) {
+    auto found = s.timers.find(number);
+    if (found == s.timers.end()) continue;
+    auto run = found->second.run;
+    if (found->second.period)
+      found->second.due += found->second.period;
+    else
+      s.timers.erase(found);
+    guarded("timer", run);
+  }
+}
+
+int startTimer(int milliseconds, bool again, std::function<void()> run) {
+  auto& s = state();
+  int period = std::max(1, int(std::lround(milliseconds * ticksPerSecond / 1000.0)));
+  s.timers[++s.lastNumber] = {s.ticks + period, again ? period : 0, std::move(run)};
+  return s.lastNumber;
+}
+
+}  // namespace
+
+Clip& root() { return *state().root; }
+long ticks() { return state().ticks; }
+void setStill(bool still) { state().still = still; }
+bool still() { return state().still; }
+Point pointer() { return state().pointer; }
+bool pressed() { return state().down; }
+bool keyHeld(const std::string& key) { return state().keys.count(key) != 0; }
+void input(Input what) { state().inputs.push_back(std::move(what)); }
+
+void clear() {
+  auto& s = state();
+  s.root->removeChildren();
+  s.leftTheTree.clear();
+  s = State();
+}
+
+void tick() {
+  auto& s = state();
+  ++s.ticks;
+  for (size_t waiting = s.inputs.size(); waiting > 0; --waiting) {
+    Input next = std::move(s.inputs.front());
+    s.inputs.pop_front();
+    hear(next);
+  }
+  hover();  // things may have moved below a resting pointer
+  runTimers();
+  deliver();
+  if (!s.still) {
+    std::vector<int> numbers;
+    for (auto& [number, run] : s.eachTick) numbers.push_back(number);
+    for (int number : numbers)
+      if (auto found = s.eachTick.find(number); found != s.eachTick.end()) {
+        auto run = found->second;
+        guarded("tick", run);
+      }
+    Ticker::step(*s.root);
+    int rounds = 0;
+    while (Ticker::runScripts(*s.root))
+      if (++rounds == 1000) {
+        log("scripts set each other off without end");
+        break;
+      }
+  }
+  s.leftTheTree.clear();
+}
+
+int eachTick(std::function<void()> run) {
+  auto& s = state();
+  s.eachTick[++s.lastNumber] = std::move(run);
+  return s.lastNumber;
+}
+
+int after(int milliseconds, std::function<void()> run) { return startTimer(milliseconds, false, std::move(run)); }
+int every(int milliseconds, std::function<void()> run) { return startTimer(milliseconds, true, std::move(run)); }
+
+void stopTimer(int number) {
+  state().timers.erase(number);
+  state().eachTick.erase(number);
+}
+
+int listen(Input::Kind kind, std::function<void(const Input&)> run) {
+  auto& s = state();
+  s.listeners[++s.lastNumber] = {kind, std::move(run)};
+  return s.lastNumber;
+}
+
+void stopListening(int number) { state().listeners.erase(number); }
+
+void draw(Canvas& canvas) { Ticker::draw(*state().root, canvas); }
+Clip* touchedAt(Point there) { return Ticker::touched(*state().root, there); }
+
+// ---------------------------------------------------------------- the inner side
+
+void Ticker::leaving(Clip& clip) {
+  auto& s = state();
+  Link<Clip> gone = clip;
+  for (Link<Clip> hovered = s.under; hovered && gone && isInside(hovered.get(), &clip);) {
+    s.under = clip.parent();
+    for (Clip* each = hovered.get(); each;) {
+      Link<Clip> next = each == &clip ? nullptr : each->parent();
+      if (each->onLeave) {
+        auto run = each->onLeave;
+        guarded("onLeave", run);
+      }
+      each = next.get();
+    }
+    break;
+  }
+}
+
+void Ticker::keepUntilTickEnds(std::unique_ptr<Clip> clip) { state().leftTheTree.push_back(std::move(clip)); }
+bool Ticker::isRoot(const Clip& clip) { return &clip == state().root.get(); }
+
+void Ticker::step(Clip& clip) {
+  if (clip.playing && clip.frames > 1 && !clip.due) {
+    clip.head = clip.head >= clip.frames ? 1 : clip.head + 1;
+    clip.due = true;
+  }
+  for (auto& child : clip.inside) step(*child);
+}
+
+bool Ticker::runScripts(Clip& clip) {
+  bool any = false;
+  if (clip.due) {
+    clip.due = false;
+    any = true;
+    guarded(clip.name.c_str(), [&] { clip.script(); });
+  }
+  if (!*clip.life) return any;  // it removed itself
+  // Scripts add and remove clips on the way; whoever is passed over runs in the next round of the same tick.
+  for (size_t i = 0; i < clip.inside.size(); ++i) any |= runScripts(*clip.inside[i]);
+  return any;
+}
+
+void Ticker::draw(const Clip& clip, Canvas& canvas) {
+  if (!clip.visible || clip.tint.alpha <= 0) return;
+  canvas.push(clip.place(), clip.tint);
+  if (!clip.window.empty()) canvas.pushClip(clip.window);
+  clip.draw(canvas);
+  for (auto& child : clip.inside) draw(*child, canvas);
+  if (!clip.window.empty()) canvas.pop();
+  canvas.pop();
+}
+
+Clip* Ticker::touched(const Clip& clip, Point there) {
+  if (!clip.visible || !clip.touchable) return nullptr;
+  Point here = clip.place().inverse() * there;
+  if (!clip.window.empty() && !clip.window.contains(here)) return nullptr;
+  if (clip.touchableChildren)
+    for (auto child = clip.inside.rbegin(); child != clip.inside.rend(); ++child)
+      if (Clip* hit = touched(**child, here)) return hit;
+  return clip.hitBox.contains(here) ? const_cast<Clip*>(&clip) : nullptr;
+}
+
+}  // namespace stage

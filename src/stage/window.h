@@ -1,0 +1,17 @@
+// The window: shows the stage, hands on what the player does, and keeps time.
+#pragma once
+#include <functional>
+#include <string>
+
+namespace stage {
+
+// Opens the window and ticks until the player closes it or leave() is called. `start` builds the first screen.
+// Answers the program's exit status.
+int play(const std::string& title, const std::function<void()>& start);
+void leave();
+
+void setFullscreen(bool on);
+// 1 to 6: from the canvas's own size upward.
+void setWindowSize(int size);
+
+}  // namespace stage

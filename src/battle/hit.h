@@ -1,12 +1,28 @@
-// One hit on its way: what a skill, a thing thrown or a foe's strike does to whoever it reaches.
+// One hit on its way: what a skill, a thing thrown or a foe's strike does to whoever it reaches. The same one visits all
+// its targets in turn.
 #pragma once
-#include "data/identifiers.h"
-#include "data/spell.h"
+#include "data/spells.h"
 
 class Target;
 
-struct DamageObject : HitStats {
+struct DamageObject {
   DamageObject() = default;
-  DamageObject(const HitStats& stats) : HitStats(stats) {}
-  Target* sender = nullptr;  // set when it is sent; none for the damage of statuses
+  DamageObject(const SpellStats& stats);
+
+  Stats::Id type = Stats::ATTACK;  // NONE: scaled by nothing, and meets no defence
+  double damage = 0;
+  int randomness = 10;
+  Element::Id element = Element::NONE;
+  int elementDegree = 0;  // percent of the damage
+  Status::Id statusEffect = Status::NONE;
+  int statusChance = 0, statusDegree = 0;
+  Stats::Id buffEffect = Stats::NONE;
+  int buffChance = 0, buffDegree = 0;
+  double accuracy = 100;
+  int critical = 10;
+  bool statusOnly = false;
+  bool berserkable = false;
+  bool ignoreDef = false;     // meets the defence without stat changes and equipment
+  bool statusDamage = false;  // burn, poison, doom: meets no defence at all
+  Target* sender = nullptr;
 };

@@ -1,0 +1,31 @@
+// The effect of a spell on the battle stage. It holds the battle from the moment it is made until it ends, and lands its
+// hits on the way.
+#pragma once
+#include "anim/timeline_clip.h"
+#include "data/identifiers.h"
+
+class SpellMC : public TimelineClip {
+ public:
+  // Adds the effect of this name to the battle stage; an unknown one is logged and left out.
+  static SpellMC* cast(std::string_view name, Target* caster = nullptr);
+
+  SpellMC(const Timeline& timeline, Target* caster);
+
+  bool busy = true;
+  TargetKinds::Kind targets = TargetKinds::ONE_ENEMY;
+  int aim = 0, flip = 1;
+  Target* const caster;
+  static inline bool extraFlip = false;  // the next one is mirrored, as if a foe had cast it
+
+  void k();
+  bool drainage();
+  Target* owner() const override { return caster; }
+
+ protected:
+  void perform(const Step& step) override;
+
+ private:
+  void init(TargetKinds::Kind targets, int aim);
+  void fly();
+  double X = 0, Y = 0;
+};

@@ -1,0 +1,66 @@
+// The body of a combatant on the battle stage. It holds the battle while a motion runs, runs to its target and back, and
+// calls its owner's actions at the moment when they land.
+#pragma once
+#include <string>
+
+#include "anim/timeline_clip.h"
+
+class TargetMC : public TimelineClip {
+ public:
+  TargetMC(const Timeline& timeline, Target& self);
+
+  Target* const self;
+  bool busy = true;
+  bool freeze = false;      // shown in ice
+  std::string lastAnim;
+  int playerNo = 0;         // heroes, and their doubles
+  bool zombieMode = false;  // a double
+  int grave = 0, bow = 0;   // pictures that parts of a hero show
+  double X = 0, Y = 0;      // the step of each run
+  double ox = 0, oy = 0;    // home
+  bool swapped = false;     // drawn in front of its target
+  int originalDepth = 0;
+
+  void animate(std::string_view label);
+  void k();
+  void ks() { go("stand"); }
+  void done();
+  void dead();
+  void stand();
+  bool drainage();
+  void getXY(double steps = 12, double offset = 0);
+  void run();
+  void swap();
+  void resetXY() { x = ox, y = oy; }
+
+  // Where an anchor is on the battle stage: 1 the foot, 2 the body, 3 the marker, 4 above the head.
+  double getX(int anchor) const;
+  double getY(int anchor) const;
+
+  Target* owner() const override { return self; }
+  bool isHero() const;
+
+ protected:
+  void perform(const Step& step) override;
+  void call(Name routine, int argument) override;
+  double answer(const Ask& ask) override;
+  stage::Chance& chance() override { return stage::looks; }
+
+ private:
+  void init();
+  stage::Link<TargetMC> hidden;  // whom it has swallowed
+};
+
+// The cat gods' riders: figures of their own that ride on a body and move it.
+class RiderClip : public TimelineClip {
+ public:
+  explicit RiderClip(const Timeline& timeline) : TimelineClip(timeline) {}
+  void animate(Name label);
+  Target* owner() const override;
+  TargetMC* body() const;
+
+ protected:
+  void perform(const Step& step) override;
+  void call(Name routine, int argument) override;
+  stage::Chance& chance() override { return stage::looks; }
+};

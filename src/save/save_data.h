@@ -1,0 +1,16 @@
+// The progress of the game that is being played: counters, money, and all that makes up a save.
+#pragma once
+
+namespace SaveData {
+
+inline bool inGame = false;   // play time counts
+inline int playTime = 0;      // seconds
+inline int money = 0, moneyMax = 999999999;
+inline double summonPower = 0;
+inline double maxDamage = 0;  // the hardest blow a hero dealt a foe
+inline int playersWounded = 0, foesDefeated = 0;
+inline int questNo = 1;  // the round of the story
+
+void init();  // a new game
+
+}  // namespace SaveData

@@ -4,6 +4,7 @@
 // A round: the heroes act; what is bad for heroes and good for foes; the foes act; what is good for heroes and bad for
 // foes. Counters come first, the last one queued before the others.
 #pragma once
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -77,11 +78,11 @@ inline int playerScore = 1, foeScore = 1, rating = 1;  // damage dealt by either
 inline bool end = false;
 inline int turnPhase = 0;  // 0 heroes, 1 foes, 2 the round ends
 inline bool standbySwitch = false, counter = false, foeCounter = false;
-inline int bonusSpellFlag = 0;  // damage that a weapon's bonus cast takes over
 inline bool autoSpellFlag = false;
 inline int autoSpellState = 0;  // whose automatic spell is tried next
 
 void reset();
+Foe* addFoe(std::unique_ptr<Foe> foe);  // owned until the battle is over
 void init(int background);
 void nextWave();
 void runBattle();

@@ -6,12 +6,13 @@
 #include <utility>
 #include <vector>
 
+#include "anim/script_player.h"
+#include "data/foe_kinds.h"
 #include "battle/target.h"
 
-struct FoeKind;
 struct Item;
 
-class Foe : public Target {
+class Foe : public Target, public ScriptPlayer {
  public:
   // Also built outside battle, for its picture and its numbers: then it has no clip.
   Foe(const FoeKind& kind, int level, double x = 0, double y = 0, int scale = 0);
@@ -25,19 +26,16 @@ class Foe : public Target {
   bool isHard = false;
   int aggro = 0;
 
-  const std::string& fname(int language) const;
-  const std::string& description(int language) const;
-
   void takeTurn();
   void counter2();
   void die();
   void castSpell(const std::string& clip);
   // A routine that its clip asks for: "attack1", "special1(2)". False if the kind has none.
-  bool perform(const std::string& routine, int argument);
-  bool spawnFoe(const std::vector<std::string>& kinds, int level, int scale = 0);
+  bool call(Name routine, int argument);
+  bool spawnFoe(const std::vector<const FoeKind*>& kinds, int level, int scale = 0);
 
   // Numbers that a kind keeps for itself between its turns.
-  std::map<std::string, double> fields;
+  std::map<int, double> fields;  // by Name::id
 
   static inline bool spawnedFoe = false;  // the one being built was called by another
 
@@ -46,5 +44,13 @@ class Foe : public Target {
   void levelUp();
   void recalculateElementalResistance();
   void startTurn();
-  void makeFoe(int slot, const std::string& kind, int level, int scale);
+  void playOutcome(int r);
+  void makeFoe(int slot, const FoeKind& kind, int level, int scale);
+  void climb(int ladder);
+
+  double answer(const Ask& ask) override;
+  void perform(const Step& step) override;
+  std::vector<ScriptPlayer*> everybody() override;
+  int argument = 0;       // of the call: special1(2)
+  bool unspawned = false;  // the last summons found no place
 };

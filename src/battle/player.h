@@ -7,17 +7,16 @@
 #include <vector>
 
 #include "battle/target.h"
+#include "data/heroes.h"
 
 struct Equip;
 struct Item;
 struct Spell;
 
-class Player : public Target {
+class Player : public Target, public HeroKit {
  public:
   explicit Player(int playerNo);  // 1 Zari, 2 Duzeror, 3 Zeviz, 4 Vuza; at level 1, in their first clothes
 
-  int playerNo = 0;
-  int AP = 0;
   double EXP = 100, EXPnext = 100;
   int realMP = 0, maxMP = 0;
   double limit = 0;  // 0 to 100
@@ -25,13 +24,6 @@ class Player : public Target {
   int slime = HERO;
   int position = 0;
 
-  // Skills by place. The lists of bonus skills and limit breaks have holes: readers pass over them.
-  std::vector<Spell*> skillsMain, skillsSub, skillsLimit;
-  Spell* berserkSkill = nullptr;
-  std::vector<Spell*> recentSkills;  // the newest first, at most six
-
-  Equip *weapon = nullptr, *armor = nullptr, *hat = nullptr, *flair1 = nullptr, *flair2 = nullptr, *flair3 = nullptr;
-  std::array<Equip*, 6> equips() const { return {weapon, armor, hat, flair1, flair2, flair3}; }
   Equip*& slot(int pos);  // 1 weapon, 2 hat, 3 armour, 4 to 6 flairs
 
   // Growing.

@@ -12,6 +12,7 @@ namespace Skills {
 
 // Whose action is being played. Records are read at the levels of this one.
 inline Target* user = nullptr;
+void setUser(Target* acting);
 
 // False if there is no such effect; the clip then goes on without it.
 bool land(std::string_view effect, int stage = 0);

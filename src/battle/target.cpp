@@ -7,11 +7,14 @@
 #include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
+#include "battle/foe.h"
 #include "battle/hit.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
+#include "save/medals.h"
+#include "shell/debug.h"
 #include "shell/game.h"
 #include "shell/options.h"
 #include "stage/chance.h"
@@ -282,6 +285,7 @@ void Target::prepareCounter(double chance) {
   auto* hero = static_cast<Player*>(this);
   Spell* skill = hero->getCounterSkill();
   if (!skill || skill->level <= 0) return;
+  if (Debug::moreAutoSkills) chance = 1;
   if (Options::extraAttacks) chance *= 1.33;
   if (stage::rules.part() >= chance * (0.3 + hero->weapon->level / 5.0 * 0.7)) return;
   if (std::find(Battle::counterStack.begin(), Battle::counterStack.end(), this) != Battle::counterStack.end()) return;

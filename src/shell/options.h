@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "data/spells.h"
 #include "data/texts.h"
 #include "stage/json.h"
 
@@ -27,9 +28,11 @@ inline bool walkThroughWalls = false, applicationFeatures = true, enableStores =
 
 // Cheats and challenges belong to a game, not to the player: each save carries them in the order of `cheats`.
 inline bool superEffective = false, feebleFoes = false, summoner = false, unlimited = false, evenAwards = false,
-            preemptiveStrike = false, learnAllSkills = false, extraAttacks = false, autoScan = false,
+            preemptiveStrike = false, extraAttacks = false, autoScan = false,
             extraFoeResistance = false, bulkyFoes = false, evasiveFoes = false, offensiveFoes = false, noRareFood = false,
             surpriseAttack = false, noGrinding = false, noReviveTurn = false, noFoeHPbars = false;
+
+inline bool& learnAllSkills = Spells::learnAllSkills;
 
 struct Cheat {
   std::string_view key;

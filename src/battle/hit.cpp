@@ -1,0 +1,317 @@
+#include "battle/hit.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "anim/target_mc.h"
+#include "battle/battle.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "battle/ui/damage_number.h"
+#include "battle/ui/status_display.h"
+#include "save/medals.h"
+#include "save/save_data.h"
+#include "shell/game.h"
+#include "stage/chance.h"
+
+DamageObject::DamageObject(const SpellStats& stats)
+    : type(stats.type),
+      damage(stats.damage),
+      randomness(stats.randomness),
+      element(stats.element),
+      elementDegree(stats.elementDegree),
+      statusEffect(stats.statusEffect),
+      statusChance(whole(stats.statusChance)),
+      statusDegree(whole(stats.statusDegree)),
+      buffEffect(stats.buffEffect),
+      buffChance(whole(stats.buffChance)),
+      buffDegree(whole(stats.buffDegree)),
+      accuracy(stats.accuracy),
+      critical(stats.critical),
+      statusOnly(stats.statusOnly),
+      berserkable(stats.berserkable),
+      ignoreDef(stats.ignoreDef) {}
+
+int Target::sendHit(DamageObject& hit) {
+  if (Spell::SUMMON)
+    hit.damage *= SaveData::summonPower;
+  else if (Spell::SUMMON2)
+    hit.damage *= SaveData::summonPower / 2;
+  else if (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK)
+    hit.damage *= getStat(hit.type);
+  if (has(Status::BERSERK) && hit.berserkable) hit.damage *= 2.5;
+  if (has(Status::BERSERK) && !isPlayer) hit.damage *= 1.5;
+  hit.accuracy *= getStat(Stats::ACCURACY);
+  hit.sender = this;
+  if (isPlayer) {
+    auto* hero = static_cast<Player*>(this);
+    if (Battle::selectedSkill) Battle::targetType = Battle::selectedSkill.target();
+    hit.damage *= hero->elementalBoost(hit.element);
+    hero->combineWeaponEffects(hit);
+  } else {
+    Global::element = hit.element;
+  }
+  if (has(Status::BRAVE)) hit.critical = hit.critical * 2 + 20;
+
+  long long sum = 0;
+  // Copies of the lists: a death may bring somebody else into them.
+  std::vector<Target*> foes(Battle::foes.begin(), Battle::foes.end());
+  std::vector<Target*> heroes(Battle::players.begin(), Battle::players.end());
+  auto all = [&](const std::vector<Target*>& side, Target* but = nullptr) {
+    for (Target* one : side)
+      if (one && one != but) sum += one->takeHit(hit);
+  };
+  switch (Battle::targetType) {
+    case ONE_ENEMY:
+    case ONE_ALLY:
+    case ONE_ANY:
+      if (Battle::selectedTarget) sum = Battle::selectedTarget->takeHit(hit);
+      break;
+    case CENTER_ENEMY:
+      if (Target* middle = Battle::selectedTarget) {
+        sum = middle->takeHit(hit);
+        hit.damage /= 3;
+        hit.statusChance /= 3;
+        hit.buffChance /= 3;
+        all(isPlayer ? foes : heroes, middle);
+      }
+      break;
+    case ALL_ENEMY: all(isPlayer ? foes : heroes); break;
+    case ALL_ALLY: all(isPlayer ? heroes : foes); break;
+    case ALL:
+      all(foes);
+      all(heroes);
+      break;
+    default: break;
+  }
+  return whole(double(sum));
+}
+
+namespace {
+
+// What the element makes of the damage. Wet, weak, cursed and tired targets spend a turn of it on the way.
+double elementDamage(Target& t, const DamageObject& hit, double damage, int& style) {
+  double factor = 1;
+  auto spends = [&](Status::Id status, double by) {
+    if (!t.has(status)) return false;
+    factor = by;
+    --t.status[status];
+    return true;
+  };
+  switch (hit.element) {
+    case Element::ICE:
+    case Element::THUNDER:
+      if (spends(Status::WET, 1.5) && !t.isPlayer) Medals::unlock("waterconducts");
+      break;
+    case Element::DARK: spends(Status::WEAKEN, 1.5); break;
+    case Element::HOLY: spends(Status::CURSE, 1.5); break;
+    case Element::EARTH: spends(Status::TIRED, 1.5); break;
+    case Element::FIRE: spends(Status::WET, 0.5); break;
+    default: break;
+  }
+  double resistance = t.getResistance(hit.element), share = hit.elementDegree / 100.0;
+  if (resistance < 0 && t.isPlayer) Medals::unlock("resistance");
+  if (style == DamageNumber::DAMAGE && resistance > 1) style = DamageNumber::SUPER_EFFECTIVE;
+  if (style == DamageNumber::DAMAGE && resistance < 1) style = DamageNumber::NOT_EFFECTIVE;
+  return damage * share * resistance * factor + damage * (1 - share);
+}
+
+void countDamage(Target& t, int damage) {
+  if (!t.isPlayer && t.lastAttacker && t.lastAttacker->isPlayer) {
+    static constexpr std::pair<int, const char*> steps[] = {{300, "d300"},       {3000, "d3k"},     {30000, "d30k"},
+                                                            {300000, "d300k"}, {3000000, "d3m"}, {30000000, "d30m"}};
+    for (auto& [least, medal] : steps)
+      if (damage >= least) Medals::unlock(medal);
+    SaveData::maxDamage = std::max(SaveData::maxDamage, double(damage));
+  }
+  int& score = t.isPlayer ? Battle::foeScore : Battle::playerScore;
+  score = whole(double(score) + damage);
+}
+
+void fall(Target& t, int damage, bool wasFrozen) {
+  if (t.isPlayer) {
+    if (t.lastAttacker && t.lastAttacker->isPlayer) Medals::unlock("suicidalattack");
+    ++SaveData::playersWounded;
+    Medals::unlock("firstcasualty");
+  } else {
+    ++SaveData::foesDefeated;
+    Medals::unlock("firstkill");
+    if (SaveData::foesDefeated >= 100) Medals::unlock("monsterhunter");
+    if (SaveData::foesDefeated >= 1000) Medals::unlock("extinctionevent");
+    if (damage > 5.0 * t.maxHP) Medals::unlock("overkill");
+  }
+  t.realHP = 0;
+  t.dead = true;
+  t.counter = false;
+  if (!wasFrozen) {
+    t.status[Status::FREEZE] = 0;
+    if (t.graphic) t.graphic->freeze = false;
+  }
+  if (t.isPlayer && static_cast<Player&>(t).slime == Player::SLIME_FORM)
+    static_cast<Player&>(t).unslimify();
+  else if (t.graphic)
+    t.graphic->animate(t.dieAnim);
+  if (!t.isPlayer) {
+    int points = static_cast<Foe&>(t).SP;
+    DamageNumber::displayDamage(DamageNumber::SP, points, t);
+    Battle::SP = std::min(Battle::maxSP, Battle::SP + points);
+    if (Battle::menu) Battle::menu->updatePlayerBars();
+  }
+  if (!t.has(Status::AUTOLIFE))
+    t.dispelAll();
+  else if (t.isPlayer)
+    Medals::unlock("survivedeath");
+  t.status[Status::SLIME] = t.status[Status::FREEZE] = 0;
+}
+
+void flinch(Target& t, double damage) {
+  auto strike = [&](double counterChance, const std::string& motion) {
+    t.prepareCounter(counterChance);
+    if (t.graphic) t.graphic->animate(motion);
+  };
+  if (t.has(Status::FREEZE)) {
+    if (t.graphic) t.graphic->animate("freeze");
+  } else if (t.isPlayer && t.has(Status::DEFEND)) {
+    if (t.graphic) t.graphic->animate("defhit");
+  } else if (t.hit3HP != 0 && damage > t.hit3HP * (t.maxHP / 100.0)) {
+    strike(0.75, t.hit3Anim);
+  } else if (damage > t.hit2HP * (t.maxHP / 100.0)) {
+    strike(0.75, t.hit2Anim);
+    if (t.isPlayer) static_cast<Player&>(t).autoBuff();
+  } else {
+    strike(0.25, t.hitAnim);
+  }
+}
+
+}  // namespace
+
+int Target::takeHit(DamageObject& hit) {
+  if (dead) {
+    refreshBars();
+    return 0;
+  }
+  // The Glitch strikes with infinite strength: it lands, takes all health, and no number can tell how much that was.
+  const bool infinite = std::isinf(hit.damage);
+  double damage = infinite ? 0 : hit.damage;
+  int style = DamageNumber::DAMAGE;
+  bool shown = false;
+  lastAttacker = hit.sender;
+  const bool wasFrozen = has(Status::FREEZE);
+  auto rolls = [](double chance) { return stage::rules.part() < chance; };
+
+  double aim = hit.accuracy / getStat(Stats::EVADE) / 100;
+  if (!infinite && !has(Status::STUN) && !wasFrozen && stage::rules.part() > aim) {
+    if (graphic) graphic->animate("evade");
+    if (!hit.statusOnly) DamageNumber::displayDamage(DamageNumber::MISS, 0, *this);
+    refreshStatus();
+    refreshBars();
+    return 0;
+  }
+  if (immortal) damage = 0;
+
+  bool critical = stage::rules.part() * 100 < hit.critical && !has(Status::BRAVE);
+  if (critical || has(Status::STAGGER)) {
+    damage *= 1.5;
+    style = DamageNumber::CRITICAL;
+    status[Status::STAGGER] = 0;
+  }
+  damage = randomize(damage, hit.randomness);
+  if (hit.sender && hit.sender->isPlayer == isPlayer) {
+    double sameSide = hit.sender->level / 22 + 0.2;
+    damage = isPlayer ? damage * sameSide : damage / sameSide;
+  }
+  if (!hit.statusDamage && (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK)) {
+    Stats::Id guard = hit.type == Stats::ATTACK ? Stats::DEFENCE : Stats::MAGIC_DEFENCE;
+    damage /= hit.ignoreDef ? base[guard] : getStat(guard);
+  }
+  if (has(Status::SLIME)) damage *= 2;
+  if (has(Status::DEFEND) && !hit.statusDamage) damage /= 2;
+  if (has(Status::FREEZE) && !hit.statusOnly) {
+    damage *= 2;
+    unfreeze();
+    if (!isPlayer) Medals::unlock("winteriscoming");
+  }
+  if (hit.element == Element::ICE || hit.element == Element::WATER) status[Status::BURN] = status[Status::BERSERK] = 0;
+  if (hit.element < Element::COUNT) {
+    if (has(Status::WET) && hit.statusEffect == Status::FREEZE) hit.statusChance *= 2;
+    damage = elementDamage(*this, hit, damage, style);
+  }
+
+  const Status::Id effect = hit.statusEffect;
+  if (effect != Status::NONE && !has(Status::BLESS) && !(Global::slime && effect == Status::SLIME) &&
+      rolls(hit.statusChance * getResistance(effect) / 100) &&
+      !(has(Status::SLIME) && (effect == Status::FREEZE || effect == Status::BERSERK))) {
+    if (effect == Status::FREEZE) {
+      status[Status::DEFEND] = 0;
+      freeze();
+    }
+    if (effect == Status::SLIME && isPlayer && !has(Status::SLIME) && !Global::slime &&
+        static_cast<Player*>(this)->slime == Player::HERO) {
+      status[Status::BERSERK] = 0;
+      static_cast<Player*>(this)->slime = Player::LANDED;
+    }
+    if (effect == Status::DISPEL) {
+      shown = true;
+      dispelGoodStatus();
+      dispelGoodBuffs();
+    } else if (effect == Status::DOOM) {
+      if (!has(Status::DOOM) && rolls(hit.statusChance * getResistance(Status::DEATH) / 100)) {
+        status[Status::DOOM] = hit.statusDegree;
+        shown = true;
+      }
+    } else if (effect == Status::DEATH) {
+      if (!immortal) {
+        damage = maxHP;
+        style = DamageNumber::DEATH;
+        if (!isPlayer) Medals::unlock("deathpenalty");
+      }
+    } else if (effect < Status::COUNT) {
+      status[effect] = std::min(9, status[effect] + hit.statusDegree);
+      shown = true;
+    }
+  }
+  if (hit.buffEffect < Stats::COUNT && rolls(hit.buffChance * getResistance(hit.buffEffect) / 100)) {
+    buff(hit.buffEffect, hit.buffDegree);
+    buffHP();
+  }
+
+  if (!hit.statusOnly) {
+    if (damage < 0) {
+      damage = -damage;
+      takeHeal(whole(damage));
+      style = DamageNumber::HEAL;
+    } else {
+      const bool morale = getHpPercent() >= 50 && has(Status::MORALE);
+      damage = std::floor(damage);
+      realHP = infinite && !immortal ? 0 : whole(realHP - damage);
+      countDamage(*this, whole(damage));
+      addLimit(whole(damage));
+      if (zombieMode && !isPlayer && !zombieLimit) {
+        zombieAggro += maxHP ? damage / maxHP * 100 : 0;
+        if (zombieAggro >= zombieAggroMax) {
+          DamageNumber::displayDamage(DamageNumber::LIMIT, 0, *this);
+          zombieLimit = true;
+          zombieAggro = 0;
+        }
+      }
+      if (realHP <= 0 && morale) {
+        realHP = 1;
+        if (isPlayer) Medals::unlock("powerofcourage");
+      }
+      if (realHP <= 0)
+        fall(*this, whole(damage), wasFrozen);
+      else
+        flinch(*this, damage);
+      if (isPlayer && !dead && static_cast<Player*>(this)->slime == Player::LANDED) static_cast<Player*>(this)->slimify();
+    }
+  }
+
+  if (!dead && shown) DamageNumber::displayStatus(effect, *this);
+  if (hit.statusOnly)
+    refreshStatus();
+  else
+    DamageNumber::displayDamage(style, damage, *this);
+  refreshBars();
+  return whole(damage);
+}

@@ -1,0 +1,23 @@
+// Switches for developers, off in play, and operations that set a game up quickly.
+#pragma once
+
+class Player;
+
+namespace Debug {
+
+inline bool StoreVersion = true, pellhamGames = false, tavri = false;  // editions
+inline bool showCutscenes = true, skipIntros = false;
+inline bool bestiary = false;        // every foe counts as scanned
+inline bool moreAutoSkills = false;  // summoning equipment and counters always work
+inline bool skipBattles = false;     // touching a foe beats it
+inline bool trailerMode = false;     // no medals, no menu while somebody acts
+inline bool noMusic = false, allSpells = false;
+inline bool weakFoes = false;  // three health points each
+
+void display();  // once a tick: the pump of the battle, and the numbers of the overlay
+void setLevel(int levels, Player& hero);
+void getWarps(), getParty(), getItems(), getEquips(), maxEquips(), maxSkills(), getLevel(), getAP(), getMoney();
+void toggleWalkThrough(), toggleBestiary(), toggleSpeed(), toggleWeakFoes(), fullScreen();
+void incQuest();
+
+}  // namespace Debug

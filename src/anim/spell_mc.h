@@ -27,5 +27,6 @@ class SpellMC : public TimelineClip {
  private:
   void init(TargetKinds::Kind targets, int aim);
   void fly();
+  stage::Point centre() const { return {350, 200}; }  // of what flies, in effects drawn across the stage
   double X = 0, Y = 0;
 };

@@ -1,0 +1,294 @@
+#include "anim/target_mc.h"
+
+#include <algorithm>
+
+#include "anim/anchors.h"
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+#include "battle/facts.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/text.h"
+#include "battle/ui/battle_menu.h"
+#include "battle/ui/damage_number.h"
+#include "battle/ui/status_display.h"
+#include "data/equips.h"
+#include "shell/game.h"
+#include "shell/options.h"
+#include "stage/log.h"
+#include "stage/sound.h"
+
+namespace {
+constexpr double middle = 320;  // of the battle stage, between heroes and foes
+
+int heroOf(std::string_view clip) {
+  static constexpr std::string_view heroes[] = {"Zari", "Duzeror", "Zeviz", "Vuza"};
+  auto found = std::find(std::begin(heroes), std::end(heroes), clip);
+  return found == std::end(heroes) ? 0 : int(found - std::begin(heroes)) + 1;
+}
+
+RiderClip* riderOf(const TargetMC& body) {
+  for (auto& child : body.children())
+    if (auto* rider = dynamic_cast<RiderClip*>(child.get())) return rider;
+  return nullptr;
+}
+}  // namespace
+
+TargetMC::TargetMC(const Timeline& shown, Target& combatant)
+    : TimelineClip(shown), self(&combatant), playerNo(heroOf(shown.name.text())) {
+  monster = combatant.monster;
+  zombieMode = playerNo && !combatant.isPlayer;
+  // The cat gods are ridden by figures that play motions of their own.
+  const char* rider = name == "GodA" || name == "GodB"             ? "catgodnaked_1150"
+                      : name == "Creator" || name == "Destroyer" ? "catgodmounted_1166"
+                                                                 : nullptr;
+  if (rider)
+    if (const Timeline* riding = Clips::find(rider)) make<RiderClip>(*riding).monster = monster;
+}
+
+bool TargetMC::isHero() const { return self->isPlayer; }
+double TargetMC::getX(int anchor) const { return figureAnchors(name)[std::clamp(anchor, 1, 4)].x * scaleX + x; }
+double TargetMC::getY(int anchor) const { return figureAnchors(name)[std::clamp(anchor, 1, 4)].y * scaleY + y; }
+
+// ---------------------------------------------------------------- motions
+
+void TargetMC::init() {
+  monster = self->monster;
+  if (!Battle::stage) {
+    k();
+  } else {
+    if (std::find(Battle::stage->targetMCs.begin(), Battle::stage->targetMCs.end(), stage::Link<TargetMC>(this)) ==
+        Battle::stage->targetMCs.end())
+      Battle::stage->targetMCs.emplace_back(this);
+    visible = true;
+    touchable = false;
+    auto* hero = isHero() ? static_cast<Player*>(self) : nullptr;
+    if (hero && hero->slime == Player::SLIME_FORM && hero->dead) {
+      animate("die");
+      hero->slime = Player::HERO;
+    } else if (hero && (hero->slime == Player::SLIME_FORM || hero->slime == Player::TURNING_BACK)) {
+      if (hero->slime == Player::TURNING_BACK) hero->slime = Player::HERO;
+      go("stand");
+      busy = false;
+    } else {
+      animate(self->dead ? "dragin" : "delay");
+    }
+  }
+  resetXY(), ox = x, oy = y;
+}
+
+void TargetMC::animate(std::string_view label) {
+  busy = true;
+  if (self->statusDisplay) self->statusDisplay->visible = false;
+  lastAnim = label;
+  if (go(label)) return;
+  // A body without this motion lets the battle go on.
+  if (label == self->dieAnim)
+    dead();
+  else
+    k();
+}
+
+void TargetMC::k() {
+  busy = false;
+  int standing = frameOf("stand");
+  if (frame() != standing) Clip::go(standing);  // who rests there already keeps resting
+}
+
+void TargetMC::done() {
+  busy = false;
+  stop();
+}
+
+void TargetMC::dead() {
+  self->dead = true;
+  self->realHP = 0;
+  if (self->statusDisplay) self->statusDisplay->visible = false;
+  if (Battle::menu) Battle::menu->updateFoeBars();
+  if (!isHero()) {
+    auto* foe = static_cast<Foe*>(self);
+    if (!foe->gone) foe->die();
+    done();
+    return;
+  }
+  auto* hero = static_cast<Player*>(self);
+  hero->slime = Player::HERO;
+  if (hero->has(Status::AUTOLIFE))
+    hero->revive();
+  else
+    done();
+}
+
+void TargetMC::stand() {
+  resetXY();
+  if (isHero() || playerNo || !Options::idleFoes) stop();
+  if (!self->statusDisplay) return;
+  self->statusDisplay->visible = true;
+  self->statusDisplay->update(*self);
+}
+
+bool TargetMC::drainage() {
+  if (!isHero()) return false;
+  auto* hero = static_cast<Player*>(self);
+  if (hero->drainableDamage <= 0 || !hero->weapon) return false;
+  const auto& specials = hero->weapon->specials;
+  bool health = !specials.empty() && specials[0].code == Equip::DRAIN_HP;
+  bool magic = !specials.empty() && specials[0].code == Equip::DRAIN_MP;
+  if (health || Global::drainFlag) {
+    Global::drainFlag = false;
+    hero->drainHP();
+    return true;
+  }
+  if (magic) hero->drainMP();
+  return magic;
+}
+
+// ---------------------------------------------------------------- running to the target and back
+
+void TargetMC::getXY(double steps, double offset) {
+  const Target* target = Battle::selectedTarget;
+  if (!target || !target->graphic || steps == 0) {
+    X = Y = 0;
+    return;
+  }
+  X = -(getX(2) - target->graphic->getX(2) + offset) / steps;
+  Y = -(getY(2) - target->graphic->getY(2)) / steps;
+}
+
+void TargetMC::run() {
+  x += X;
+  y += Y;
+  swap();
+}
+
+// Whoever has run over the middle is drawn in front of the one he strikes.
+void TargetMC::swap() {
+  if (!self->swapLayers || !parent()) return;
+  const double foot = getX(1);
+  const bool over = isHero() ? foot >= middle : foot <= middle;
+  if (over && !swapped) {
+    const Target* target = Battle::selectedTarget;
+    if (!target || !target->graphic || target->graphic.get() == this) return;
+    originalDepth = depth();
+    setDepth(target->graphic->depth() + (isHero() || originalDepth < target->graphic->depth() ? 0 : 1));
+    swapped = true;
+  } else if (!over && swapped) {
+    setDepth(std::clamp(originalDepth, 0, int(parent()->children().size()) - 1));
+    swapped = false;
+  }
+}
+
+// ---------------------------------------------------------------- words
+
+double TargetMC::answer(const Ask& ask) {
+  if (ask.fact == Fact::isDouble) return !isHero();
+  return TimelineClip::answer(ask);
+}
+
+void TargetMC::call(Name routine, int argument) {
+  std::string name(routine.text());
+  if (!isHero()) {
+    if (!static_cast<Foe*>(self)->call(routine, argument)) stage::log(self->graphicType, " calls ", name, ", which its foe has not");
+    return;
+  }
+  auto* hero = static_cast<Player*>(self);
+  if (name == "castSpell")
+    hero->castSpell();
+  else if (name == "eatItem")
+    hero->slime == Player::SLIME_FORM ? k() : void(hero->eatItem());
+  else if (name == "passItem")
+    hero->passItem();
+  else if (name == "throwItem")
+    hero->throwItem();
+  else if (name == "setEquipGraphics")
+    hero->setEquipGraphics();
+  else if (!hero->hitStep(name, argument))
+    stage::log(self->graphicType, " calls ", name, ", which no hero has");
+}
+
+void TargetMC::perform(const Step& step) {
+  auto number = [&](std::size_t i, double otherwise = 0) { return int(value(step, i, otherwise)); };
+  switch (step.op) {
+    case Op::init: init(); break;
+    case Op::k: k(); break;
+    case Op::ks: ks(); break;
+    case Op::kd:
+      if (!drainage()) k();
+      break;
+    case Op::done: done(); break;
+    case Op::dead: dead(); break;
+    case Op::stand: stand(); break;
+    case Op::idle: break;  // the figure reads hero and double from this clip
+    case Op::run: run(); break;
+    case Op::home: resetXY(); break;
+    case Op::swap: swap(); break;
+    case Op::rev: {
+      double by = value(step, 0, 1);
+      X = -X / by;
+      Y = -Y / by;
+      break;
+    }
+    case Op::getxy: getXY(value(step, 0, 12), value(step, 1)); break;
+    case Op::hide:
+      if (Battle::selectedTarget && Battle::selectedTarget->graphic) {
+        hidden = Battle::selectedTarget->graphic;
+        hidden->visible = false;
+      }
+      break;
+    case Op::show:
+      if (hidden) hidden->visible = true;
+      hidden = nullptr;
+      break;
+    case Op::cat:
+      if (RiderClip* rider = riderOf(*this)) rider->animate(step.name);
+      break;
+    case Op::eye1: setField(Name("eye1"), number(0)); break;
+    case Op::eye2: setField(Name("eye2"), number(0)); break;
+    case Op::cleanEyes:
+      setField(Name("eye1"), 6 + chance().below(2));
+      setField(Name("eye2"), 6 + chance().below(2));
+      break;
+    case Op::bow: bow = number(0); break;
+    case Op::own: Text::own(Lines(step.id), playerNo); break;
+    case Op::miss: DamageNumber::displayDamage(DamageNumber::MISS, 0, *self); break;
+    case Op::drainage: drainage(); break;
+    default: TimelineClip::perform(step);
+  }
+}
+
+// ---------------------------------------------------------------- riders
+
+TargetMC* RiderClip::body() const { return dynamic_cast<TargetMC*>(parent()); }
+Target* RiderClip::owner() const { return body() ? body()->self : nullptr; }
+
+void RiderClip::animate(Name label) {
+  static const Name standing("stand");
+  const bool mounted = name == "catgodmounted_1166";
+  // The mounted one takes a new motion only when it stands, but remembers it in any case.
+  if (!mounted || ((action == standing || !action) && label != standing)) go(label);
+  action = label;
+}
+
+void RiderClip::perform(const Step& step) {
+  switch (step.op) {
+    case Op::k:
+      if (name == "catgodmounted_1166") {
+        go(action);
+      } else {
+        stop();
+        if (body()) body()->k();
+      }
+      break;
+    case Op::ks: go("stand"); break;
+    case Op::dead:
+      stop();
+      if (body()) body()->dead();
+      break;
+    case Op::done: stop(); break;
+    default: TimelineClip::perform(step);
+  }
+}
+
+void RiderClip::call(Name routine, int argument) {
+  if (Target* god = owner(); god && !god->isPlayer) static_cast<Foe*>(god)->call(routine, argument);
+}

@@ -1,0 +1,643 @@
+#include "battle/skills.h"
+
+#include <algorithm>
+#include <functional>
+#include <unordered_map>
+
+#include "anim/spell_mc.h"
+#include "anim/target_mc.h"
+#include "battle/battle.h"
+#include "battle/foe.h"
+#include "battle/hit.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "battle/ui/damage_number.h"
+#include "battle/ui/status_display.h"
+#include "data/equips.h"
+#include "data/items.h"
+#include "data/spells.h"
+#include "save/medals.h"
+#include "shell/game.h"
+#include "shell/options.h"
+#include "stage/chance.h"
+
+namespace Skills {
+namespace {
+
+// A dark double wears a hero's body and lends some effects a strength of their own.
+struct Double {
+  double damage = 0;
+  int statusChance = 0, statusDegree = 0, buffChance = 0, buffDegree = 0;
+};
+
+// Most effects are one hit of the record of their name. Those that land several times share its strength.
+struct Effect {
+  std::string_view name;
+  int hits = 1;
+  double foe = 0;         // damage in place of the record's when a foe casts it, for all hits together
+  Double dark = {};
+  double drained = 0;     // share of a hero's damage that a draining weapon may take back
+  bool limit = false;     // a limit break: empties the hero's gauge
+  std::string_view record = {};
+};
+
+constexpr Effect effects[] = {
+    // Zari
+    {"tremor", 1, 28}, {"quake", 1, 45}, {"cataclysm", 1, 75}, {"fume", 1, 28}, {"eruption", 1, 65}, {"tundra", 1, 30},
+    {"iceberg", 1, 75}, {"nettle", 1, 30}, {"blade"}, {"seiken", 1, 75},
+    // Duzeror
+    {"luckystar"}, {"starshower", 4}, {"fire", 1, 22}, {"fireball", 1, 40}, {"firestorm", 3, 28, {100}},
+    {"thunder", 1, 25}, {"thunderbolt", 3, 40}, {"thunderstorm", 5, 25}, {"ice", 1, 20}, {"iceshard", 1, 50},
+    {"icestorm", 3, 26, {100}}, {"shine", 1, 26}, {"judgement", 1, 120}, {"spectrum", 1, 0, {}, 1}, {"pulse", 1, 25},
+    {"pulsar", 1, 60, {120}},
+    // Zeviz
+    {"snipe", 1, 0, {}, 1}, {"flameshot", 1, 20}, {"flameburst", 1, 32}, {"bullethell", 4, 70, {120, 100, 5}},
+    {"plasma", 2}, {"plasmawave"}, {"plasmacross", 1, 42, {120, 0, 0, 100, -50}}, {"poisongas", 3, 0, {45, 200, 3}},
+    {"tankgun", 8}, {"darkblast", 1, 25}, {"antimatter", 1, 80},
+    // Vuza
+    {"gust", 1, 22}, {"whirlwind", 1, 44}, {"hurricane", 1, 24, {80, 0, 0, 100}}, {"log", 1, 30}, {"lumber", 3, 80},
+    {"ivy", 1, 22}, {"vines", 1, 45}, {"aquaarrow"}, {"frostarrow", 1, 55, {130, 100, 6}}, {"sparkarrow", 1, 60, {130, 100, 3}},
+    // Bonus skills
+    {"acid"}, {"sawblade"}, {"sawblades", 3}, {"geyser", 1, 30}, {"flood", 1, 60}, {"rain"}, {"hellfire", 1, 45},
+    {"icicles", 2, 80}, {"blizzard", 1, 45}, {"spark", 1, 35}, {"bigspark", 1, 50}, {"plasmacage", 1, 35}, {"toxic"},
+    {"bamboo", 5}, {"gaiaglow", 1, 24}, {"gaiabloom", 1, 40}, {"gaiablossom", 1, 30, {60, 100, 9}}, {"sanddune", 1, 60},
+    {"airwave"}, {"shockwave", 1, 26}, {"blast", 1, 42}, {"bigblast", 1, 40}, {"holyfire", 1, 50}, {"talisman", 1, 20},
+    {"darkflare", 1, 45}, {"fright"}, {"screamer"}, {"flare"}, {"syphon"}, {"debilitate"}, {"dispel"},
+    {"deathmetal", 1, 0, {}, 0, true}, {"ion", 1, 75, {180, 100, 3}, 0, true}, {"hail", 3},
+    // Summons and what they call
+    {"catsword"}, {"coalbat"}, {"icesprite"}, {"narwhal"}, {"squid"}, {"mammothslam"}, {"bear"}, {"idols", 5}, {"bombslime"},
+    {"stalactite", 3, 100, {}, 0, false, "mammothstomp"}, {"iceneedle", 1, 55, {}, 0, false, "wraith"},
+    {"doomsday", 1, 250, {}, 0, false, "cosmicmonolith"},
+    // What foes cast
+    {"bluebolt", 1, 22}, {"minimissiles", 1, 40}, {"glitter"}, {"godblast", 1, 70, {}, 0, false, "bigblast"}, {"icespike"},
+    {"death"}, {"stonefist"}, {"tentacles", 3}, {"mushrooms"}, {"freeze"}, {"plantspikes", 3}, {"godtentacles", 3},
+    {"godblades"}, {"thunderballs", 5}, {"plantspikes2", 3}, {"razorleaf", 2}, {"poisoncloud"}, {"dragonflame"},
+    {"deathspike", 1, 40}, {"evilspikes", 6}, {"blackspikes", 3}, {"thedead"}, {"spears", 4}, {"bones"}, {"ink"},
+    {"bulbblast"}, {"bulbsplash"}, {"ember", 1, 20}, {"fireblast", 1, 30}, {"firecrystals", 3}, {"haunt", 1, 35},
+    {"snowblast", 1, 50}, {"slowdown"},
+};
+
+bool hero() { return user && user->isPlayer; }
+Player* acting() { return hero() ? static_cast<Player*>(user) : nullptr; }
+bool isDouble() { return user && !user->isPlayer && user->zombieMode; }
+bool hardFoe() { return user && !user->isPlayer && static_cast<Foe*>(user)->isHard; }
+std::string_view kindOfUser() { return user && !user->isPlayer ? static_cast<Foe*>(user)->kind.name.text() : ""; }
+Target* chosen() { return Battle::selectedTarget; }
+
+Spell& record(std::string_view key) {
+  Spell* spell = Spells::find(key);
+  static Spell none;
+  return spell ? *spell : none;
+}
+DamageObject hitOf(std::string_view key, double percent = 100, int level = -1) { return record(key).getStats(percent, level); }
+
+int send(DamageObject hit) { return user ? user->sendHit(hit) : 0; }
+void heal(std::string_view key, int level = -1) {
+  if (user) user->sendHeal(hitOf(key, 100, level));
+}
+void drain(int damage, double share = 1) {
+  if (Player* one = acting()) one->drainableDamage = whole(one->drainableDamage + damage * share);
+}
+void resetLimit() {
+  if (Player* one = acting()) one->resetLimit();
+}
+// Everybody in the party, the one who waits included; the fallen too.
+void party(const std::function<void(Player&)>& what) {
+  for (Player* one : std::vector(Battle::players)) what(*one);
+  if (Battle::standbyPlayer) what(*Battle::standbyPlayer);
+}
+void allFoes(const std::function<void(Foe&)>& what) {
+  for (Foe* one : std::vector(Battle::foes))
+    if (one) what(*one);
+}
+void buffChosen(std::initializer_list<Stats::Id> stats, double degree) {
+  for (Stats::Id stat : stats)
+    if (chosen()) chosen()->buff(stat, degree);
+}
+// A later part of a great effect hits by a record of its own, at the level of the main one.
+DamageObject part(std::string_view key, std::string_view main, double percent = 100) {
+  if (hero()) Battle::selectedSkill = &record(key);
+  return hitOf(key, percent, record(main).level);
+}
+void catchFood() {
+  for (Player* one : Battle::players)
+    if (!one->dead && one->graphic) one->graphic->animate("itemcatch");
+}
+
+void plain(const Effect& effect) {
+  DamageObject hit = hitOf(effect.record.empty() ? effect.name : effect.record, 100.0 / effect.hits);
+  if (isDouble() && effect.dark.damage) {
+    hit.damage = effect.dark.damage / effect.hits;
+    if (effect.dark.statusChance) hit.statusChance = effect.dark.statusChance, hit.statusDegree = effect.dark.statusDegree;
+    if (effect.dark.buffChance) hit.buffChance = effect.dark.buffChance;
+    if (effect.dark.buffDegree) hit.buffDegree = effect.dark.buffDegree;
+  } else if (!hero() && effect.foe) {
+    hit.damage = effect.foe / effect.hits;
+  }
+  int dealt = send(hit);
+  drain(dealt, effect.drained);
+  if (effect.limit) resetLimit();
+}
+
+DamageObject venomArrow(double damage, int chance, int degree) {
+  DamageObject hit;
+  hit.damage = damage;
+  hit.element = Element::POISON;
+  hit.elementDegree = 30;
+  hit.statusEffect = Status::VENOM;
+  hit.statusChance = chance;
+  hit.statusDegree = degree;
+  return hit;
+}
+
+// Renew and remedy: foes heal by their own size.
+void mend(std::string_view key, double part) {
+  if (hero())
+    heal(key);
+  else if (chosen())
+    chosen()->getHeal(chosen()->maxHP * double(chosen()->hit2HP) / part, 20);
+}
+
+using Play = void (*)(int stage);
+const std::unordered_map<std::string_view, Play>& special() {
+  static const std::unordered_map<std::string_view, Play> all{
+      // ---- Zari
+      {"temper",
+       [](int) {
+         DamageObject hit = hitOf("temper");
+         buffChosen({Stats::ATTACK}, hit.buffDegree);
+         giveStatus(chosen(), Status::BRAVE, hit.statusDegree);
+       }},
+      {"ragnarok", [](int stage) { send(hitOf("ragnarok", stage == 1 ? 10 : 60)), resetLimit(); }},
+      // ---- Duzeror
+      {"bless", [](int) { buffChosen({Stats::MAGIC_ATTACK}, hitOf("bless").buffDegree); }},
+      {"genesis",
+       [](int) {
+         DamageObject hit = hitOf("genesis");
+         if (!hero()) hit.damage = 80;
+         send(hit);
+         if (hero())
+           party([](Player& one) { one.dead ? one.revive(33) : giveStatus(&one, Status::AUTOLIFE, 5); });
+         else
+           allFoes([](Foe& one) { giveStatus(&one, Status::DEFEND, 1); });
+         resetLimit();
+       }},
+      {"kyun",
+       [](int) {
+         heal("kyun");
+         double degree = hitOf("kyun").buffDegree;
+         party([&](Player& one) {
+           one.dispelBadStatus();
+           for (Stats::Id stat : {Stats::ATTACK, Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE}) one.buff(stat, degree);
+         });
+         resetLimit();
+       }},
+      // ---- Zeviz
+      {"airstrike",
+       [](int stage) {
+         static constexpr std::string_view parts[] = {"airstrike1", "airstrike2", "airstrike3"};
+         if (stage >= 1 && stage <= 3) send(part(parts[stage - 1], "airstrike", stage == 2 ? 100 / 3.0 : 100));
+       }},
+      {"medipack",
+       [](int) {
+         heal("medipack");
+         if (chosen()) chosen()->dispelBadStatus();
+       }},
+      {"oblivion", [](int stage) { send(hitOf("oblivion", stage == 1 ? 35 : stage == 2 ? 5 : 50)), resetLimit(); }},
+      {"nuke",
+       [](int stage) {
+         DamageObject hit = stage == 2 ? part("nuke2", "nuke") : hitOf("nuke");
+         if (isDouble() && stage == 1) hit.damage = 250, hit.statusChance = 100, hit.statusDegree = 9;
+         send(hit);
+         resetLimit();
+       }},
+      // ---- Vuza
+      {"soularrow",
+       [](int) {
+         if (send(hitOf("soularrow")) <= 0 || !chosen()) return;
+         for (Stats::Id stat : Buff::BUFFS) user->buffs[stat] = std::max(user->buffs[stat], chosen()->buffs[stat]);
+       }},
+      {"piercingshot",
+       [](int) {
+         if (hero()) return drain(send(hitOf("piercingshot")));
+         DamageObject hit = venomArrow(30, 30, 2);
+         hit.accuracy = 150;
+         send(hit);
+       }},
+      {"comboshot",
+       [](int) { hero() ? drain(send(hitOf("comboshot", 100 / 3.0))) : void(send(venomArrow(45 / 3.0, 50, 2))); }},
+      {"arrowrain",
+       [](int) {
+         if (hero()) return drain(send(hitOf("arrowrain", 100 / 3.0)), 0.5);
+         send(isDouble() ? venomArrow(100 / 3.0, 50, 3) : venomArrow(26 / 3.0, 25, 1));
+       }},
+      {"reflex",
+       [](int) {
+         if (hero()) {
+           double degree = hitOf("reflex").buffDegree;
+           party([&](Player& one) { one.buff(Stats::EVADE, degree); });
+         } else {
+           allFoes([](Foe& one) { one.buff(Stats::EVADE, 20); });
+         }
+       }},
+      {"renew", [](int) { mend("renew", 90); }},
+      {"remedy",
+       [](int) {
+         mend("remedy", 45);
+         giveStatus(chosen(), Status::BLESS, 3);
+       }},
+      {"motherearth",
+       [](int) {
+         DamageObject hit;
+         if (isDouble()) {
+           allFoes([](Foe& one) { giveStatus(&one, Status::REGEN, 2); });
+           hit = hitOf("motherearth");
+           hit.damage = 180, hit.statusChance = 100, hit.statusDegree = 9;
+         } else {
+           party([](Player& one) { giveStatus(&one, Status::BLESS, 5); });
+           hit = hitOf("motherearth");
+         }
+         send(hit);
+         resetLimit();
+       }},
+      {"oak",
+       [](int stage) {
+         static constexpr double percent[] = {10, 5, 10, 40, 10, 15, 7.5, 15, 80, 20};
+         if (stage < 1 || stage > 10) return;
+         send(hitOf("mightyoak", percent[stage - 1]));
+         resetLimit();
+       }},
+      // ---- summons
+      {"scanbot", [](int) { SpellMC::cast("Scan"); }},
+      {"scan",
+       [](int) {
+         allFoes([](Foe& one) {
+           if (!one.dead) Foes::addScan(one.kind);
+         });
+       }},
+      {"frienddog",
+       [](int) {
+         static constexpr std::string_view bowl[] = {"cherry", "pineapple",   "chocolate", "kiwi",        "muffin", "beer",
+                                                     "milk",   "energydrink", "softdrink", "orangejuice", "cherry", "muffin"};
+         int drawn = stage::rules.below(30);
+         Item* food = Items::find(drawn < 12 ? bowl[drawn] : "lemon");
+         if (!food) return;
+         Battle::selectedSkill = food;
+         Global::itemIcon = food->icon;
+         catchFood();
+       }},
+      {"cactus", [](int) { SpellMC::cast("Cacti"); }},
+      {"cacti", [](int) { send(hitOf(hero() ? "cactus" : "cacti", 100 / 3.0)); }},
+      {"slimebunny", [](int) { party([](Player& one) { giveStatus(&one, Status::REGEN, 5); }); }},
+      {"ancientmonolith",
+       [](int) {
+         for (Player* one : Battle::players) {
+           if (one->dead) continue;
+           one->status[Status::DEFEND] = 1;
+           if (one->statusDisplay) one->statusDisplay->update(*one);
+           DamageNumber::displayStatus(Status::DEFEND, *one);
+         }
+       }},
+      {"elemental", [](int) { SpellMC::cast("ThunderBlast"); }},
+      {"thunderblast",
+       [](int) {
+         DamageObject hit = hitOf(hero() ? "elemental" : "thunderblast");
+         if (!hero()) hit.damage = 45;
+         send(hit);
+       }},
+      {"mammothstomp", [](int) { SpellMC::cast("Stalactite"); }},
+      {"gazer",
+       [](int stage) {
+         if (stage == 1) return void(send(hitOf("gazer")));
+         Battle::targetType = Target::ONE_ENEMY;
+         Battle::selectedSkill = &record("gazer2");
+         send(hitOf("gazer2"));
+       }},
+      {"kittenkart",
+       [](int) {
+         send(hitOf("kittenkart"));
+         party([](Player& one) { giveStatus(&one, Status::MORALE, 5); });
+       }},
+      {"wraith", [](int) { SpellMC::cast("IceNeedle"); }},
+      {"dragon", [](int stage) { stage == 1 ? void(SpellMC::cast("DragonFire")) : void(send(hitOf("dragon"))); }},
+      {"dragongold",
+       [](int stage) {
+         if (stage == 1) SpellMC::cast("DragonLight");
+         if (stage == 2) send(hitOf("dragon2"));
+         if (stage == 3) {
+           Battle::targetType = Target::ALL_ALLY;
+           SpellMC::cast("Megaheal");
+         }
+       }},
+      {"evilworm", [](int stage) { send(hitOf(stage == 1 ? "evilworm" : "evilworm2", 50)); }},
+      {"praetorian",
+       [](int stage) {
+         static constexpr double percent[] = {50 / 3.0, 50, 0, 75 / 3.0, 100};
+         if (stage == 3) SpellMC::cast("Sharpen");
+         if (stage >= 1 && stage <= 5 && stage != 3) send(hitOf("praetorian", percent[stage - 1]));
+       }},
+      {"sharpen",
+       [](int) {
+         double degree = hitOf("praetorian").buffDegree;
+         party([&](Player& one) {
+           one.buff(Stats::ATTACK, degree);
+           giveStatus(&one, Status::BRAVE, 5);
+         });
+       }},
+      {"protector",
+       [](int stage) {
+         DamageObject hit = hitOf("protector");
+         if (stage == 1) hit.statusOnly = true;
+         if (stage == 2) hit.statusEffect = Status::NONE;
+         send(hit);
+       }},
+      {"cosmicmonolith", [](int) { SpellMC::cast("Doomsday"); }},
+      {"tankcannon", [](int) { SpellMC::cast("Bomb"); }},
+      {"bomb", [](int) { bomb(); }},
+      {"shuriken", [](int) { shuriken(); }},
+      // ---- what foes cast
+      {"holysword", [](int) { buffChosen({Stats::ATTACK, Stats::MAGIC_ATTACK}, 50); }},
+      {"magicup", [](int) { buffChosen({Stats::MAGIC_ATTACK, Stats::MAGIC_DEFENCE}, 50); }},
+      {"speedup", [](int) { buffChosen({Stats::EVADE, Stats::ACCURACY}, 50); }},
+      {"megaheal",
+       [](int) {
+         if (hero()) {
+           Battle::targetType = Target::ALL_ALLY;
+           for (Player* one : std::vector(Battle::players))
+             if (!one->dead) one->getHeal(0.95 * one->maxHP, 20);
+         } else {
+           allFoes([](Foe& one) {
+             if (!one.dead) one.getHeal(one.maxHP * double(one.hit2HP) / 100, 20);
+           });
+         }
+       }},
+      {"foeheal", [](int) { allFoes([](Foe& one) { giveStatus(&one, Status::REGEN, 5); }); }},
+      {"manadrain",
+       [](int) {
+         if (!chosen() || !chosen()->isPlayer) return;
+         auto* victim = static_cast<Player*>(chosen());
+         double lost = victim->realMP * (hardFoe() ? 0.75 : 0.5);
+         DamageNumber::displayDamage(DamageNumber::LOSE_MP, lost, *victim);
+         victim->realMP = std::max(0, whole(victim->realMP - lost));
+         if (Battle::menu) Battle::menu->updatePlayerBars();
+       }},
+      {"slimify",
+       [](int) {
+         Target* one = chosen();
+         Global::slime = one && one->isPlayer && one->has(Status::SLIME) && !one->dead;
+         if (Global::slime) static_cast<Player*>(one)->slimify(1);
+       }},
+      {"rockfall",
+       [](int) {
+         DamageObject hit = hitOf("rockfall");
+         if (!hero()) hit.damage = 40 / 3.0;
+         send(hit);
+       }},
+      {"snow",
+       [](int) {
+         DamageObject hit = hitOf("snow");
+         if (!hero()) hit.damage = 12, Battle::targetType = Target::ALL;
+         send(hit);
+       }},
+      {"ash",
+       [](int) {
+         if (!hero()) Battle::targetType = Target::ALL;
+         send(hitOf("ash"));
+       }},
+      // ---- bonus skills
+      {"teradrill",
+       [](int) {
+         DamageObject hit = hitOf("teradrill");
+         if (!hero()) hit.damage = 36;
+         if (Target* one = chosen()) {
+           double hardness = (one->buffs[Stats::DEFENCE] - 100 + one->buffs[Stats::MAGIC_DEFENCE] - 100) * 3.5 / 100;
+           hit.damage = std::max(0.0, hit.damage * (1 + hardness) * (one->has(Status::DEFEND) ? 3 : 1));
+         }
+         send(hit);
+       }},
+      {"rapture",
+       [](int stage) {
+         DamageObject hit = hitOf("rapture");
+         hit.statusOnly = stage == 1;
+         drain(send(hit), 0.5);
+         resetLimit();
+       }},
+      {"blackhole",
+       [](int stage) {
+         if (!hero()) {
+           if (stage != 1) return;
+           Battle::selectedSkill = &record("blackhole");
+           DamageObject hit = hitOf("blackhole");
+           hit.damage = isDouble() ? 250 : 160;
+           hit.statusChance = isDouble() ? 100 : Options::difficulty >= Options::HARD ? 66 : 33;
+           if (isDouble()) hit.statusEffect = Status::DEATH, hit.statusDegree = 1;
+           send(hit);
+           return;
+         }
+         send(part(stage == 2 ? "blackhole2" : "blackhole", "blackhole"));
+         resetLimit();
+       }},
+      {"firespin",
+       [](int) {
+         DamageObject hit = hitOf("firespin");
+         if (!hero()) hit.damage = 45, hit.statusChance = 100, hit.statusDegree = 5;
+         send(hit);
+       }},
+      {"powermetal",
+       [](int) {
+         send(hitOf("powermetal"));
+         heal("powermetal2", record("powermetal").level);
+       }},
+      {"deathmetal2", [](int) { heal("deathmetal2", record("deathmetal").level); }},
+      {"bubbles",
+       [](int) {
+         DamageObject hit = hitOf("bubbles");
+         if (!hero()) hit.damage = kindOfUser() == "FlowerRainbow" ? 44 : 24;
+         send(hit);
+       }},
+      {"bubbleblast",
+       [](int) {
+         DamageObject hit = hitOf("bubbleblast");
+         if (!hero()) hit.damage = kindOfUser() == "MegaBossCreeper" ? 28 : 15;
+         send(hit);
+       }},
+      {"sacrifice",
+       [](int) {
+         DamageObject hit = hitOf("sacrifice");
+         if (!hero()) hit.damage = 70;
+         send(hit);
+         Player* one = acting();
+         if (!one) return;
+         Medals::unlock("suicidalattack");
+         one->realHP = 0;
+         if (one->graphic) one->graphic->animate("die");
+         one->dead = true;
+         if (!one->has(Status::AUTOLIFE)) one->dispelAll();
+       }},
+      {"heal", [](int) { heal("heal"); }},
+      {"healmore", [](int) { heal("healmore"); }},
+      {"revive",
+       [](int) {
+         double percent = hitOf("revive").damage;
+         if (!chosen() || !chosen()->isPlayer) return;
+         auto* one = static_cast<Player*>(chosen());
+         one->dead ? one->revive(percent) : giveStatus(one, Status::AUTOLIFE, 3);
+       }},
+      {"cleanse",
+       [](int) {
+         if (!chosen()) return;
+         chosen()->dispelBadStatus();
+         chosen()->dispelBadBuffs();
+       }},
+      {"purify", [](int) { party([](Player& one) { one.dispelBadStatus(); }); }},
+      {"berserk",
+       [](int) {
+         DamageObject hit = hitOf("berserk");
+         if (chosen() && chosen()->isPlayer)
+           giveStatus(chosen(), Status::BERSERK, hit.statusDegree);
+         else
+           send(hit);
+       }},
+      {"lockon", [](int) { buffChosen({Stats::ACCURACY}, hitOf("lockon").buffDegree); }},
+      {"guardian",
+       [](int) {
+         double degree = hero() ? hitOf("guardian").buffDegree : 50;
+         buffChosen({Stats::DEFENCE, Stats::MAGIC_DEFENCE}, degree);
+         buffChosen({Stats::EVADE}, degree / 2);
+       }},
+      {"bind",
+       [](int) {
+         DamageObject hit = hitOf("bind");
+         if (!hero()) hit.buffDegree = -50;
+         send(hit);
+       }},
+      {"barrier",
+       [](int) {
+         double degree = hitOf("barrier").buffDegree;
+         party([&](Player& one) { one.buff(Stats::MAGIC_DEFENCE, degree); });
+       }},
+      {"protect",
+       [](int) {
+         double degree = hitOf("protect").buffDegree;
+         party([&](Player& one) { one.buff(Stats::DEFENCE, degree); });
+       }},
+      {"annihilate",
+       [](int) {
+         DamageObject hit = hitOf("annihilate");
+         if (isDouble()) hit.damage = 150, hit.accuracy = 120, hit.critical = 100;
+         send(hit);
+         resetLimit();
+       }},
+      {"criticalshot",
+       [](int) {
+         if (isDouble()) {
+           DamageObject hit = venomArrow(220, 100, 1);
+           hit.statusEffect = Status::DISPEL;
+           send(hit);
+         } else {
+           drain(send(hitOf("criticalshot")), 0.5);
+           resetLimit();
+         }
+       }},
+  };
+  return all;
+}
+
+// Great floods empty the gauge before they strike.
+struct Late {
+  std::string_view name;
+  double foe;
+};
+constexpr Late late[] = {{"tsunami", 100}, {"abzero", 100}, {"supernova", 180}};
+
+template <class List>
+auto findIn(const List& list, std::string_view name) {
+  return std::find_if(std::begin(list), std::end(list), [&](auto& one) { return one.name == name; });
+}
+
+DamageObject foeHit(Stats::Id type, int damage, Element::Id element, int elementDegree, Status::Id status, int statusDegree,
+                    int statusChance) {
+  DamageObject hit;
+  hit.type = type;
+  hit.damage = damage;
+  hit.element = element;
+  hit.elementDegree = elementDegree;
+  hit.statusEffect = status;
+  hit.statusDegree = statusDegree;
+  hit.statusChance = statusChance;
+  return hit;
+}
+
+void thrown(DamageObject hit) {
+  if (Player* one = acting(); one && (one->armor == Equips::ninjagear || one->armor == Equips::ninjaskirt)) hit.damage *= 3;
+  send(hit);
+}
+
+}  // namespace
+
+void setUser(Target* now) {
+  user = now;
+  Spells::heroActs = now && now->isPlayer;
+}
+
+bool known(std::string_view name) {
+  return special().count(name) || findIn(effects, name) != std::end(effects) || findIn(late, name) != std::end(late);
+}
+
+bool land(std::string_view name, int stage) {
+  if (auto found = special().find(name); found != special().end()) {
+    found->second(stage);
+  } else if (auto effect = findIn(effects, name); effect != std::end(effects)) {
+    plain(*effect);
+  } else if (auto flood = findIn(late, name); flood != std::end(late)) {
+    resetLimit();
+    DamageObject hit = hitOf(name);
+    if (!hero()) hit.damage = flood->foe;
+    send(hit);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void giveStatus(Target* target, Status::Id status, int turns) {
+  if (!target || target->dead || status >= Status::COUNT) return;
+  target->addStatus(status, turns);
+  DamageNumber::displayStatus(status, *target);
+}
+
+void customFoeAttack(DamageObject hit) { send(hit); }
+
+void groundPound(int damage) {
+  Battle::targetType = Target::ALL_ENEMY;
+  DamageObject hit = foeHit(Stats::ATTACK, damage, Element::EARTH, 50, Status::STAGGER, 1, 20);
+  hit.randomness = 20;
+  hit.accuracy = 90;
+  send(hit);
+}
+
+void basicFoeAttack(int damage, Element::Id element, int elementDegree, Status::Id status, int statusDegree, int statusChance) {
+  send(foeHit(Stats::ATTACK, damage, element, elementDegree, status, statusDegree, statusChance));
+}
+
+void basicFoeMagic(int damage, Element::Id element, int elementDegree, Status::Id status, int statusDegree, int statusChance) {
+  send(foeHit(Stats::MAGIC_ATTACK, damage, element, elementDegree, status, statusDegree, statusChance));
+}
+
+void slimeAttack(int chance) {
+  basicFoeAttack(13, Element::NONE, 0, Status::SLIME, 2, hardFoe() ? chance * 2 : chance);
+}
+
+void slimeAttack2(int chance) {
+  basicFoeAttack(36, Element::NONE, 0, Status::SLIME, 2, hardFoe() ? chance * 2 : chance);
+}
+
+void bomb() { thrown(foeHit(Stats::MAGIC_ATTACK, 80, Element::BOMB, 100, Status::STAGGER, 1, 60)); }
+
+void shuriken() {
+  DamageObject hit = foeHit(Stats::ATTACK, 70, Element::WIND, 50, Status::VENOM, 1, 100);
+  hit.critical = 30;
+  thrown(hit);
+}
+
+}  // namespace Skills

@@ -28,6 +28,5 @@ class ScriptPlayer {
     return holds(tests, [this](const Ask& ask) { return answer(ask); });
   }
 
- private:
   void play(const Script& script, int first, int last);
 };

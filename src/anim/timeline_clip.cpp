@@ -14,7 +14,7 @@ TimelineClip::TimelineClip(const Timeline& shown) : Clip(std::string(shown.name.
 bool TimelineClip::go(Name label, bool thenPlay) { return Clip::go(label.text(), thenPlay); }
 
 void TimelineClip::script() {
-  if (const Script* words = timeline.at(frame())) play(*words);
+  if (const Script* words = timeline.at(frame())) ScriptPlayer::play(*words);
 }
 
 const Timeline::Block* TimelineClip::block() const {

@@ -19,6 +19,7 @@ class TimelineClip : public stage::Clip, public ScriptPlayer {
   Name action;      // the label to go on with ("goaction")
 
   using stage::Clip::go;
+  using stage::Clip::play;
   bool go(Name label, bool thenPlay = true);
   int frameOf(std::string_view label) const override { return timeline.frame(label); }
   void script() override;

@@ -27,7 +27,6 @@ namespace {
 // Foes stay as objects until the battle is over: running spells and the counter stack may still mean them.
 std::vector<std::unique_ptr<Foe>> everyFoe;
 
-bool isIn(const std::vector<Target*>& list, const Target* one) { return std::find(list.begin(), list.end(), one) != list.end(); }
 
 Player* firstWho(bool (*fits)(const Player&)) {
   for (Player* hero : players)

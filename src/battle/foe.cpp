@@ -5,6 +5,7 @@
 
 #include "anim/spell_mc.h"
 #include "anim/target_mc.h"
+#include "battle/backgrounds.h"
 #include "battle/battle.h"
 #include "battle/facts.h"
 #include "battle/hit.h"
@@ -50,17 +51,16 @@ Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(m
   SP = whole(kind.SP);
   gold = whole(kind.gold);
   for (const FoeKind::Drop& drop : kind.drops) dropList.emplace_back(drop.item, drop.chance);
-  play(kind.fields);
+  play(kind.begins);
 
   // What its defeat brings. In the story this takes the place of the medals that others have put on the list.
   auto later = [this](const Script& script) { return [&kind = kind, &script] { Events::celebrate(kind, script); }; };
-  if (!kind.story.empty() && !Global::battleMode) Game::onDeath = later(kind.story);
-  if (!kind.medals.empty()) play(kind.medals);
+  const bool takesOver = test(kind.victoryWhen);
+  if (!kind.victory.empty() && takesOver) Game::onDeath = later(kind.victory);
+  play(kind.medals);
   if (!kind.also.empty()) Game::onDeath2 = later(kind.also);
-  if (!kind.fleeable) Game::fleeable = false;
 
   init(level, x, y, scale);
-  if (!kind.always.empty()) Game::onDeath = later(kind.always);
   if (isHard) play(kind.hard);
 }
 
@@ -301,6 +301,11 @@ void Foe::perform(const Step& step) {
         Battle::foes[1]->graphic->animate(step.name.text());
       break;
     case Op::ladder: climb(number(0)); break;
+    case Op::medal: Game::onDeathList.emplace_back(step.name.text()); break;  // once the battle is won
+    case Op::dies: dieAnim = step.name.text(); break;
+    case Op::nameless: nameless = true; break;
+    case Op::noflight: Game::fleeable = false; break;
+    case Op::background: Backgrounds::fadeTo(number(0)); break;
     case Op::k:
       if (graphic) graphic->k();
       break;

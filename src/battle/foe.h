@@ -25,6 +25,7 @@ class Foe : public Target, public ScriptPlayer {
   int difBonus = 0;
   bool isHard = false;
   int aggro = 0;
+  bool nameless = false;  // "???"
 
   void takeTurn();
   void counter2();

@@ -7,6 +7,7 @@
 #include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
+#include "battle/foe.h"
 #include "battle/hit.h"
 #include "battle/skills.h"
 #include "battle/text.h"

@@ -13,6 +13,7 @@
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
+#include "data/equips.h"
 #include "save/medals.h"
 #include "shell/debug.h"
 #include "shell/game.h"

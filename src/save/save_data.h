@@ -3,14 +3,17 @@
 
 namespace SaveData {
 
-inline bool inGame = false;   // play time counts
-inline int playTime = 0;      // seconds
-inline int money = 0, moneyMax = 999999999;
+inline bool inGame = false;  // play time counts
+inline int playTime = 0;     // seconds
+inline int money = 0;
+constexpr int moneyMax = 999999999;
 inline double summonPower = 0;
 inline double maxDamage = 0;  // the hardest blow a hero dealt a foe
 inline int playersWounded = 0, foesDefeated = 0;
 inline int questNo = 1;  // the round of the story
+inline int title = 1;    // the picture behind the title screen
 
 void init();  // a new game
+void completeGame();
 
 }  // namespace SaveData

@@ -20,7 +20,6 @@ Event& find(const std::string& name) {
 
 class Victory : public ScriptPlayer {
  public:
-  using ScriptPlayer::play;
   void celebrate(const Script& script) { play(script); }
 
  private:

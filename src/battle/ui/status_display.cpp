@@ -1,0 +1,3 @@
+#include "battle/ui/status_display.h"
+
+void StatusDisplay::update(const Target&) {}

@@ -1,0 +1,228 @@
+#include "pilot/pilot.h"
+
+#include <iostream>
+#include <sstream>
+
+#include "battle/battle.h"
+#include "battle/player.h"
+#include "data/foe_kinds.h"
+#include "pilot/auto_player.h"
+#include "pilot/state.h"
+#include "shell/debug.h"
+#include "shell/game.h"
+#include "stage/canvas.h"
+#include "stage/chance.h"
+#include "stage/mailbox.h"
+#include "stage/stage.h"
+
+namespace pilot {
+namespace {
+
+std::map<std::string, std::function<bool(Pilot&, const std::string&)>>& others() {
+  static std::map<std::string, std::function<bool(Pilot&, const std::string&)>> all;
+  return all;
+}
+
+std::vector<std::string> words(const std::string& line) {
+  std::istringstream in(line);
+  std::vector<std::string> all;
+  for (std::string word; in >> word;) all.push_back(word);
+  return all;
+}
+
+// "SlimeGreen:4"
+std::pair<std::string, int> levelled(const std::string& word) {
+  auto colon = word.find(':');
+  return {word.substr(0, colon), colon == std::string::npos ? 1 : std::atoi(word.c_str() + colon + 1)};
+}
+
+// What there is on screen, for somebody who misspelt a name.
+void names(const stage::Clip& clip, const std::string& path, std::string& out) {
+  for (auto& child : clip.children()) {
+    if (!child->visible) continue;
+    std::string there = child->name.empty() ? path : path.empty() ? child->name : path + "." + child->name;
+    if (!child->name.empty() && child->listens()) out += " " + there;
+    names(*child, there, out);
+  }
+}
+
+stage::Point middle(const stage::Clip& clip) {
+  stage::Box box = clip.hitBox;
+  if (!box.empty()) return clip.toCanvas({box.x + box.width / 2, box.y + box.height / 2});
+  for (auto& child : clip.children())
+    if (child->visible && !child->hitBox.empty()) return middle(*child);
+  return clip.toCanvas({0, 0});
+}
+
+bool setParty(Pilot& pilot, const std::vector<std::string>& heroes) {
+  Game::party.clear();
+  for (const std::string& word : heroes) {
+    auto [name, level] = levelled(word);
+    Player* found = nullptr;
+    for (Player* hero : Players::PLAYERS)
+      if (hero && hero->graphicType == name) found = hero;
+    if (!found) return pilot.fail("no hero " + name + "; there are Zari, Duzeror, Zeviz and Vuza");
+    if (level > found->level) Debug::setLevel(int(level - found->level), *found);
+    Game::party.push_back(found);
+  }
+  return true;
+}
+
+bool startBattle(Pilot& pilot, const std::string& rest) {
+  static std::vector<battles::Wave> waves;
+  waves.clear();
+  std::istringstream in(rest);
+  for (std::string part; std::getline(in, part, '|');) {
+    std::vector<std::pair<std::string, int>> foes;
+    for (const std::string& word : words(part)) {
+      foes.push_back(levelled(word));
+      if (!Foes::find(foes.back().first)) return pilot.fail("no foe " + foes.back().first);
+    }
+    waves.push_back(battles::wave(foes));
+  }
+  Game::foes = &waves;
+  Game::startBattle();
+  tick();
+  return true;
+}
+
+}  // namespace
+
+void Pilot::add(const std::string& name, std::function<bool(Pilot&, const std::string&)> run) { others()[name] = std::move(run); }
+
+void tick(int count) {
+  for (int i = 0; i < count; ++i) {
+    if (stage::outstanding()) stage::awaitReplies(1);
+    if (autoOn && Game::mode == Game::BATTLE) playBattle();
+    stage::tick();
+  }
+}
+
+bool Pilot::find(const std::string& thing, stage::Point& there) {
+  if (auto comma = thing.find(','); comma != std::string::npos && thing.find_first_not_of("0123456789.,-") == std::string::npos) {
+    there = {std::atof(thing.c_str()), std::atof(thing.c_str() + comma + 1)};
+    return true;
+  }
+  const stage::Clip* clip = stage::root().find(thing);
+  for (const stage::Clip* one = clip; one; one = one->parent())
+    if (!one->visible) return fail(thing + " is hidden");
+  if (!clip) {
+    std::string all;
+    names(stage::root(), "", all);
+    return fail("nothing is called " + thing + "; one can press" + (all.empty() ? " nothing" : all));
+  }
+  there = middle(*clip);
+  return true;
+}
+
+bool Pilot::holds(const std::string& condition, bool& yes) {
+  auto sign = condition.find_first_of("=<>");
+  if (sign == std::string::npos) return fail("compare with =, < or >");
+  std::string name = condition.substr(0, sign), wanted = condition.substr(sign + 1);
+  auto is = state(name);
+  if (!is) return fail("no state is called " + name);
+  if (condition[sign] == '=')
+    yes = *is == wanted;
+  else
+    yes = condition[sign] == '<' ? std::atof(is->c_str()) < std::atof(wanted.c_str()) : std::atof(is->c_str()) > std::atof(wanted.c_str());
+  if (!yes) error = name + " is " + *is + ", not " + condition.substr(sign);
+  return true;
+}
+
+bool Pilot::run(const std::string& line) {
+  error.clear();
+  auto all = words(line);
+  if (all.empty() || all[0][0] == '#') return true;
+  const std::string command = all[0];
+  const std::string rest = line.find(command) + command.size() < line.size() ? line.substr(line.find(command) + command.size() + 1) : "";
+  auto word = [&](std::size_t i) { return i < all.size() ? all[i] : std::string(); };
+  auto number = [&](std::size_t i, int otherwise) { return i < all.size() ? std::atoi(all[i].c_str()) : otherwise; };
+  using stage::Input;
+  stage::Point at, to;
+
+  if (command == "seed") {
+    stage::rules.seed(std::uint64_t(number(1, 1)));
+    stage::looks.seed(std::uint64_t(number(1, 1)) + 1);
+  } else if (command == "wait") {
+    tick(number(1, 1));
+  } else if (command == "press" || command == "hold") {
+    if (!find(word(1), at)) return false;
+    stage::input({Input::move, at});
+    stage::input({Input::press, at});
+    tick(command == "hold" ? number(2, 15) : 1);
+    stage::input({Input::release, at});
+    tick();
+  } else if (command == "right") {
+    if (all.size() > 1 && !find(word(1), at)) return false;
+    stage::input({Input::rightPress, at});
+    stage::input({Input::rightRelease, at});
+    tick();
+  } else if (command == "move") {
+    if (!find(word(1), at)) return false;
+    stage::input({Input::move, at});
+    tick();
+  } else if (command == "drag") {
+    if (!find(word(1), at) || !find(word(2), to)) return false;
+    stage::input({Input::move, at});
+    stage::input({Input::press, at});
+    tick();
+    stage::input({Input::move, to});
+    tick();
+    stage::input({Input::release, to});
+    tick();
+  } else if (command == "key") {
+    stage::input({Input::keyDown, stage::pointer(), word(1)});
+    tick(number(2, 1));
+    stage::input({Input::keyUp, stage::pointer(), word(1)});
+    tick();
+  } else if (command == "type") {
+    stage::input({Input::text, stage::pointer(), rest});
+    tick();
+  } else if (command == "until") {
+    int most = number(2, 30 * 600);
+    for (int waited = 0;; ++waited) {
+      bool yes = false;
+      if (!holds(word(1), yes)) return false;
+      if (yes) break;
+      if (waited == most) return fail("after " + std::to_string(most) + " ticks " + error);
+      tick();
+    }
+  } else if (command == "expect") {
+    bool yes = false;
+    return holds(word(1), yes) && yes;
+  } else if (command == "print") {
+    auto is = state(word(1));
+    if (!is) return fail("no state is called " + word(1));
+    std::cout << word(1) << "=" << *is << std::endl;
+  } else if (command == "shot") {
+    stage::Screen screen(stage::canvasWidth, stage::canvasHeight);
+    stage::Canvas canvas;
+    stage::draw(canvas);
+    screen.render(canvas);
+    if (!screen.save(word(1))) return fail("can't write " + word(1));
+  } else if (command == "party") {
+    return setParty(*this, {all.begin() + 1, all.end()});
+  } else if (command == "battle") {
+    return startBattle(*this, rest);
+  } else if (command == "auto") {
+    autoOn = word(1) != "off";
+  } else if (auto other = others().find(command); other != others().end()) {
+    return other->second(*this, rest);
+  } else {
+    return fail("unknown command " + command);
+  }
+  return true;
+}
+
+bool Pilot::run(std::istream& script) {
+  int number = 0;
+  for (std::string line; std::getline(script, line);) {
+    ++number;
+    if (run(line)) continue;
+    error = "line " + std::to_string(number) + ": " + line + ": " + error;
+    return false;
+  }
+  return true;
+}
+
+}  // namespace pilot

@@ -1,0 +1,40 @@
+// Plays the real game without a window, one command a line, far faster than real time:
+//
+//   seed N                 chance from here on            wait N             ticks
+//   press X  right X       the pointer on a thing         move X  drag X Y   X is a name on screen ("commandMenu.attack")
+//   hold X N                 for N ticks                                       or "x,y" on the canvas
+//   key K [N]              held for N ticks               type TEXT
+//   until NAME=VALUE [N]   gives up after N ticks         expect NAME=VALUE  also < and >
+//   print NAME             shot FILE.png                  profile            what the player would see
+//   party Vuza:4 Zari:4    heroes and their levels        auto on|off        somebody plays the battles
+//   battle SlimeGreen:4 BatFluffy:5 | SlimeGreenBig:6     waves: foe and level
+#pragma once
+#include <functional>
+#include <istream>
+#include <map>
+#include <string>
+
+#include "stage/matrix.h"
+
+namespace pilot {
+
+class Pilot {
+ public:
+  // Carries out one line. False if it failed: then `error` tells what there is instead.
+  bool run(const std::string& line);
+  bool run(std::istream& script);
+  std::string error;
+
+  // Commands that other parts of the game add.
+  static void add(const std::string& name, std::function<bool(Pilot&, const std::string& rest)> run);
+  bool fail(const std::string& why) { return error = why, false; }
+
+ private:
+  bool find(const std::string& thing, stage::Point& there);
+  bool holds(const std::string& condition, bool& yes);
+};
+
+// Ticks, and lets the automatic player act if he is on.
+void tick(int ticks = 1);
+
+}  // namespace pilot

@@ -1,0 +1,112 @@
+#include "pilot/state.h"
+
+#include <map>
+
+#include "battle/battle.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "data/equips.h"
+#include "data/items.h"
+#include "data/medals.h"
+#include "data/spells.h"
+#include "save/save_data.h"
+#include "shell/events.h"
+#include "shell/game.h"
+#include "shell/options.h"
+#include "stage/log.h"
+#include "stage/sound.h"
+#include "stage/stage.h"
+
+namespace pilot {
+namespace {
+
+std::string write(const std::string& value) { return value; }
+std::string write(bool value) { return value ? "true" : "false"; }
+std::string write(double value) {
+  std::string text = std::to_string(value);
+  while (text.back() == '0') text.pop_back();
+  if (text.back() == '.') text.pop_back();
+  return text;
+}
+
+#define STATE(name, value) {name, [] { return write(value); }}
+std::map<std::string, std::function<std::string()>>& names() {
+  static std::map<std::string, std::function<std::string()>> all{
+      STATE("Game.mode", Game::mode),
+      STATE("Game.mapNo", double(Game::mapNo)),
+      STATE("Game.battleNo", double(Game::battleNo)),
+      STATE("Game.win", Game::win),
+      STATE("Game.party", double(Game::party.size())),
+      STATE("SaveData.money", double(SaveData::money)),
+      STATE("SaveData.playTime", double(SaveData::playTime)),
+      STATE("SaveData.questNo", double(SaveData::questNo)),
+      STATE("SaveData.foesDefeated", double(SaveData::foesDefeated)),
+      STATE("SaveData.inGame", SaveData::inGame),
+      STATE("Battle.wave", double(Battle::wave)),
+      STATE("Battle.turnPhase", double(Battle::turnPhase)),
+      STATE("Battle.end", Battle::end),
+      STATE("Battle.SP", double(Battle::SP)),
+      STATE("Battle.foes", double(Battle::foeCount())),
+      STATE("Battle.heroes", double(Battle::playerCount())),
+      STATE("Battle.turnStarted", Battle::menu && Battle::menu->turnStarted),
+      STATE("Battle.speaking", Battle::menu && Battle::menu->speaking()),
+      STATE("Options.sound", double(Options::sound)),
+      STATE("Options.music", double(Options::music)),
+      STATE("Options.language", double(language())),
+      STATE("Options.difficulty", double(Options::difficulty)),
+      STATE("music", stage::musicPlaying()),
+      STATE("log", double(stage::logCount())),
+      STATE("ticks", double(stage::ticks())),
+  };
+  return all;
+}
+#undef STATE
+
+std::optional<std::string> ofHero(const Player& hero, const std::string& what) {
+  if (what == "level") return write(hero.level);
+  if (what == "HP") return write(double(hero.realHP));
+  if (what == "maxHP") return write(double(hero.maxHP));
+  if (what == "MP") return write(double(hero.realMP));
+  if (what == "maxMP") return write(double(hero.maxMP));
+  if (what == "AP") return write(double(hero.AP));
+  if (what == "EXP") return write(hero.EXP);
+  if (what == "limit") return write(hero.limit);
+  if (what == "dead") return write(hero.dead);
+  if (what == "weapon") return std::string(hero.weapon ? hero.weapon->key : "");
+  if (what == "hat") return std::string(hero.hat ? hero.hat->key : "");
+  if (what == "armor") return std::string(hero.armor ? hero.armor->key : "");
+  return {};
+}
+
+}  // namespace
+
+void tell(const std::string& name, std::function<std::string()> value) { names()[name] = std::move(value); }
+
+std::optional<std::string> state(const std::string& name) {
+  if (auto found = names().find(name); found != names().end()) return found->second();
+  auto dot = name.find('.');
+  if (dot == std::string::npos) return {};
+  std::string first = name.substr(0, dot), rest = name.substr(dot + 1);
+  for (const Player* hero : Players::PLAYERS)
+    if (hero && hero->graphicType == first) return ofHero(*hero, rest);
+  auto second = rest.substr(0, rest.find('.')), last = rest.find('.') == std::string::npos ? "" : rest.substr(rest.find('.') + 1);
+  if (first == "Items")
+    if (const Item* item = Items::find(second)) return write(double(item->quantity));
+  if (first == "Equips")
+    if (const Equip* piece = Equips::find(second)) return last == "level" ? write(double(piece->level)) : write(piece->owned);
+  if (first == "Spells")
+    if (const Spell* spell = Spells::find(second)) return last == "owned" ? write(spell->owned) : write(double(spell->level));
+  if (first == "Events") return write(Events::happened(second));
+  if (first == "Medals")
+    if (const Medal* medal = Medals::find(second)) return write(medal->unlocked);
+  if (first == "foe") {
+    std::size_t slot = std::size_t(std::atoi(second.c_str()));
+    if (slot >= Battle::foes.size() || !Battle::foes[slot]) return "none";
+    const Foe& foe = *Battle::foes[slot];
+    return last == "HP" ? write(double(foe.realHP)) : last == "level" ? write(foe.level) : std::string(foe.kind.name.text());
+  }
+  return {};
+}
+
+}  // namespace pilot

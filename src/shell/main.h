@@ -1,0 +1,11 @@
+// The start of the game, and the way back to its title: the same steps each time, so that nothing of the last game stays.
+#pragma once
+
+namespace Main {
+
+void start();     // once: options, medals, the start screen
+void initMore();  // a fresh state of everything, then the title; again at each return to it
+// The same without any screen, for tools and tests that set up a situation themselves.
+void initState();
+
+}  // namespace Main

@@ -91,8 +91,8 @@ struct Call {
   }
 };
 
-std::map<HttpCall, Call*> calls;  // on the network's thread
-std::set<HttpCall> waiting;       // on the game's thread
+auto& calls = *new std::map<HttpCall, Call*>;  // on the network's thread, until the very end
+std::set<HttpCall> waiting;                    // on the game's thread
 HttpCall lastCall = 0;
 
 void finish(Call* call, std::string error = {}) {

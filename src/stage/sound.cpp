@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 #include <deque>
 #include <map>
 #include <memory>
@@ -25,6 +26,7 @@ namespace {
 
 constexpr int ticksASecond = 30;
 constexpr std::size_t mostVoices = 24, remembered = 1000;
+constexpr float headroom = .7f;  // two heavy hits at once fit beside each other
 
 // Everything that is heard. The sound card's thread mixes, the worker fetches what takes time, the game asks; whoever
 // touches it holds the lock.
@@ -70,7 +72,7 @@ void Mixer::mix(float* out, int frames) {
   std::erase_if(voices, [](const Voice& voice) { return voice.at == voice.sound->size(); });
   for (std::size_t i = 0; i < samples; i += 2) {
     musicNow += musicStep, soundNow += soundStep;
-    const float effect = out[i] * soundNow;
+    const float effect = out[i] * soundNow * headroom;
     for (const std::size_t side : {i, i + 1}) {
       // Above this many sounds at once press together instead of crackling.
       constexpr float soft = .8f;
@@ -177,6 +179,8 @@ void openSound() {
   if (worker.joinable()) return;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return log("no sound: ", SDL_GetError());
   mixer().sounds.resize(effects().size());
+  static const bool closesAtExit = std::atexit(closeSound) == 0;
+  (void)closesAtExit;
   closing = false, mixer().open = true;
   worker = std::thread(prepare);
 }

@@ -169,7 +169,7 @@ void storeFolder(const std::string& folder) {
 }
 
 const std::string& storeFolder() {
-  static const std::string usual = std::string(g_get_user_data_dir()) + "/valdrune4";
+  static const auto& usual = *new std::string(std::string(g_get_user_data_dir()) + "/valdrune4");
   return shelf().folder.empty() ? usual : shelf().folder;
 }
 

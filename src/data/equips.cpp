@@ -247,6 +247,10 @@ void load() {
 }
 
 Equip* find(std::string_view key) { return records().find(key); }
+std::vector<Equip>& all() {
+  load();
+  return records().all;
+}
 
 const std::vector<Equip*>& listOf(Equip::Type type) {
   const std::vector<Equip*>* LISTS[] = {&FLAIRS,    &SWORDS,     &STALVES,     &GUNS,        &BOWS,

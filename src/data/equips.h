@@ -110,6 +110,7 @@ extern std::vector<Equip*> EQUIP_SHOP_1, EQUIP_SHOP_2, EQUIP_SHOP_3;
 
 // By key ("heavensgate"). An unknown one is logged and answered with null.
 Equip* find(std::string_view key);
+std::vector<Equip>& all();
 // The list that a piece of this type is chosen from.
 const std::vector<Equip*>& listOf(Equip::Type);
 const std::string& typeText(Equip::Type);

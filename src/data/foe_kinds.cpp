@@ -114,6 +114,7 @@ struct KindReader {
         result.calls = usual.whole(1), result.hardCalls = hard.whole(result.calls);
       } else if (names[i].text[0] == '@') {
         for (auto& motion : rest.split(',')) result.motions.emplace_back(motion.text);
+        if (rest.empty()) result.motions.emplace_back();
       } else names[i].wrong("what is \"" + std::string(names[i].text) + "\" here?");
     }
     result.script = reader.script(words);

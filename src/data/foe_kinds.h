@@ -23,7 +23,7 @@ struct FoeKind {
     Name name;
     Script script;
     int calls = 1, hardCalls = 1;  // how often in one motion, for those who read and test it
-    std::vector<Name> motions;     // the motions that call it, if they aren't of its own name
+    std::vector<Name> motions;     // that call it, if not the one of its own name; an empty one: the battle does
   };
   struct Drop {
     Item* item;

@@ -7,6 +7,7 @@
 
 #include "data/catalogue.h"
 #include "stage/log.h"
+#include "stage/sound.h"
 
 namespace {
 
@@ -204,6 +205,7 @@ int main(int count, char** arguments) {
   // What the readers log ("no text ...") is a mistake, too.
   int logged = stage::logCount();
   data::load();
+  stage::soundNames();
   for (auto& clip : Clips::all()) checkClip(clip);
   for (auto& kind : Foes::kinds()) kind.fname(), kind.description(), checkFoe(kind);
   // Rows and records count alike; comments stand above the rows.

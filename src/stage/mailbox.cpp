@@ -19,7 +19,7 @@ struct Mailbox {
   std::condition_variable answered;
   std::map<std::pair<std::int64_t, Ticket>, Letter> letters;  // by the tick they are due in, then as asked for
   std::set<Ticket> expected;
-  Ticket next = 1;
+  Ticket next = 1, forgotten = 0;  // answers to tickets below the second are dropped
   std::int64_t tick = 0;
 };
 
@@ -67,7 +67,7 @@ Ticket expect() {
 void answer(Ticket ticket, Letter letter) {
   std::lock_guard guard(box().lock);
   box().expected.erase(ticket);
-  if (letter) box().letters[{box().tick + 1, ticket}] = std::move(letter);
+  if (letter && ticket >= box().forgotten) box().letters[{box().tick + 1, ticket}] = std::move(letter);
   box().answered.notify_all();
 }
 
@@ -80,6 +80,12 @@ void awaitReplies(double seconds) {
   std::unique_lock guard(box().lock);
   const auto none = [] { return box().expected.empty(); };
   if (!box().answered.wait_for(guard, std::chrono::duration<double>(seconds), none)) box().expected.clear();
+}
+
+void forgetLetters() {
+  std::lock_guard guard(box().lock);
+  box().letters.clear(), box().expected.clear();
+  box().forgotten = box().next;
 }
 
 }  // namespace stage

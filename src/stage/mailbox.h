@@ -27,4 +27,7 @@ int outstanding();
 // deliver(). What hasn't come by then is late: it is still delivered one day, but no tick waits for it again.
 void awaitReplies(double seconds);
 
+// Drops all that was posted or asked for, so that one test leaves nothing to the next.
+void forgetLetters();
+
 }  // namespace stage

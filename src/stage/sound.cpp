@@ -20,11 +20,11 @@
 #include "stage/log.h"
 #include "stage/mailbox.h"
 #include "stage/music.h"
+#include "stage/stage.h"
 
 namespace stage {
 namespace {
 
-constexpr int ticksASecond = 30;
 constexpr std::size_t mostVoices = 24, remembered = 1000;
 constexpr float headroom = .7f;  // two heavy hits at once fit beside each other
 
@@ -241,7 +241,7 @@ void playMusic(const std::string& name, double from, bool loop, std::function<vo
         [ended = std::move(ended), number = tunesPlayed] {
           if (number == tunesPlayed) ended();
         },
-        int(musicLength(name) * (1 - from) * ticksASecond));
+        int(musicLength(name) * (1 - from) * ticksPerSecond));
   std::lock_guard guard(mixer().lock);
   mixer().midi = content(path), mixer().from = from, mixer().loop = loop;
   if (mixer().track) mixer().track->play(mixer().midi, from, loop);

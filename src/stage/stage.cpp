@@ -207,6 +207,7 @@ void clear() {
   s.root->removeChildren();
   s.leftTheTree.clear();
   s = State();
+  forgetLetters();
 }
 
 void tick() {

@@ -18,6 +18,7 @@ TEST(Figures, allCanBeDrawn) {
   for (std::string folder : {"foes", "heroes", "animals"})
     for (auto& file : stage::contentIn("figures/" + folder + "/")) {
       std::string name = file.substr(0, file.size() - 4);
+      if (name == "GodA" || name == "GodB") continue;  // put together from riders, machines and tails
       for (int variant : {1, 2})
         all.push_back(folder == "foes"     ? Figure::foe(name, variant)
                       : folder == "heroes" ? Figure::hero(name, variant == 2)

@@ -74,7 +74,8 @@ void TargetMC::init() {
       animate(self->dead ? "dragin" : "delay");
     }
   }
-  resetXY(), ox = x, oy = y;
+  ox = x;
+  oy = y;
 }
 
 void TargetMC::animate(std::string_view label) {

@@ -3,6 +3,7 @@
 #pragma once
 #include <string>
 
+#include "anim/body_view.h"
 #include "anim/timeline_clip.h"
 
 class TargetMC : public TimelineClip {
@@ -39,6 +40,7 @@ class TargetMC : public TimelineClip {
 
   Target* owner() const override { return self; }
   bool isHero() const;
+  void draw(stage::Canvas& canvas) const override { view.draw(canvas, *this); }
 
  protected:
   void perform(const Step& step) override;
@@ -47,6 +49,7 @@ class TargetMC : public TimelineClip {
   stage::Chance& chance() override { return stage::looks; }
 
  private:
+  mutable BodyView view;
   void init();
   stage::Link<TargetMC> hidden;  // whom it has swallowed
 };

@@ -21,7 +21,7 @@ inline std::vector<Player*> party;  // in party order; three fight, a fourth sta
 
 // The battle under way or just fought: its number on the map screen, and the screen's.
 inline int battleNo = 0, mapNo = 0;
-inline int background = 1;
+inline int background = 11;
 inline const std::vector<battles::Wave>* foes = nullptr;
 inline bool respawnable = false;
 // Screen column and row, hero's column and row: where the map takes up again. Empty: nowhere.

@@ -36,6 +36,7 @@ double battleFact(const Ask& ask, const Target* owner, const TargetMC* clip) {
     case Fact::playerNo: return clip ? clip->playerNo : 0;
     case Fact::hp: return owner ? owner->getHpPercent() : 101;
     case Fact::maxHP: return owner ? owner->maxHP : 0;
+    case Fact::baseHP: return owner ? owner->base[Stats::HP] : 0;
     case Fact::hit2HP: return owner ? owner->hit2HP : 50;
     case Fact::level: return owner ? owner->level : 0;
     case Fact::scale: return owner ? owner->graphicScale : 100;
@@ -143,6 +144,7 @@ void assign(const Step& step, double by, Target* owner, TargetMC* clip, const st
     case Fact::swapLayers: owner->swapLayers = by != 0; break;
     case Fact::zombieLimit: owner->zombieLimit = by != 0; break;
     case Fact::zombieAggro: change(owner->zombieAggro); break;
+    case Fact::baseHP: change(owner->base[Stats::HP]); break;
     case Fact::hit2HP: change(owner->hit2HP); break;
     case Fact::scale: change(owner->graphicScale); break;
     case Fact::difBonus:

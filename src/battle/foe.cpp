@@ -51,7 +51,7 @@ Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(m
   SP = whole(kind.SP);
   gold = whole(kind.gold);
   for (const FoeKind::Drop& drop : kind.drops) dropList.emplace_back(drop.item, drop.chance);
-  play(kind.begins);
+  if (Game::mode == Game::BATTLE) play(kind.begins);  // the bestiary builds foes, too
 
   // What its defeat brings. In the story this takes the place of the medals that others have put on the list.
   auto later = [this](const Script& script) { return [&kind = kind, &script] { Events::celebrate(kind, script); }; };

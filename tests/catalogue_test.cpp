@@ -113,7 +113,7 @@ TEST_F(Catalogue, BeginsANewGame) {
   int kinds = 0;
   for (auto* item : Items::ALL_ITEMS) kinds += item->quantity > 0;
   EXPECT_EQ(kinds, 9);
-  EXPECT_EQ(item("coffee").quantity, 3);
+  EXPECT_EQ(item("kiwi").toString(), "\n\nType: HP\nSubType: \nPower: 300\nCost: 30\nIcon: 199\nQuantity: 2");
 
   EXPECT_EQ(spell("snipe").level, 2);
   EXPECT_EQ(spell("ragnarok").level, 0);

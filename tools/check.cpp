@@ -204,7 +204,7 @@ int main(int count, char** arguments) {
   bool strict = std::any_of(arguments + 1, arguments + count, [](std::string_view a) { return a == "--strict"; });
   // What the readers log ("no text ...") is a mistake, too.
   int logged = stage::logCount();
-  data::load();
+  data::load(), Items::loot("");
   stage::soundNames();
   for (auto& clip : Clips::all()) checkClip(clip);
   for (auto& kind : Foes::kinds()) kind.fname(), kind.description(), checkFoe(kind);

@@ -4,8 +4,8 @@
 namespace Constants {
 
 // Heroes, for each level.
-inline double expGrowth = 1.25, hpGrowth = 1.12, mpGrowth = 1.08, mpGrowth2 = 1.03, attackGrowth = 1.12, defenceGrowth = 1.05,
-              evadeGrowth = 1.05;
+inline double expGrowth = 1.25, hpGrowth = 1.12, mpGrowth = 1.08, mpGrowth2 = 1.03, attackGrowth = 1.12,
+              defenceGrowth = 1.05, evadeGrowth = 1.05;
 // Summons take the place of a hero's own attack, so they grow with it.
 inline double defaultSummonPower = 6, summonGrowth = 1.12, spmStarting = 20, spmGrowth = 4;
 inline double ACC_MOD = 1, EVA_MOD = 1, accMul = 1;

@@ -1,6 +1,7 @@
 #include "data/equips.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "data/records.h"
 #include "data/sentences.h"
@@ -87,6 +88,32 @@ Equip::Drawn Equip::randomStatus() {
                              {::Status::DISPEL, 1}, {::Status::WEAKEN, 9}, {::Status::RANDOM, 0}, {::Status::CURSE, 9},
                              {::Status::TIRED, 9}};
   return DRAWS[stage::rules.below(std::size(DRAWS))];
+}
+
+std::string Equip::toString() const {
+  std::ostringstream text;
+  text << "\nName: " << name[language()] << "\nType: " << Equips::typeText(type) << "\nLevel: " << level;
+  for (auto [title, stat] : {std::pair("Attack", Stats::ATTACK),
+                             {"Defence", Stats::DEFENCE},
+                             {"Magic Attack", Stats::MAGIC_ATTACK},
+                             {"Magic Defence", Stats::MAGIC_DEFENCE},
+                             {"Accuracy", Stats::ACCURACY},
+                             {"Evade", Stats::EVADE}})
+    text << '\n' << title << ": " << getStat(stat);
+  text << "\nUpgrades: ";
+  for (auto& step : materials) {
+    for (auto& material : step) text << material.item->key << ' ' << material.count << ' ';
+    text << "/ ";
+  }
+  text << "\nResistance: ";
+  for (auto& [of, id, amount] : getResistance()) {
+    std::string what(of == Resistance::element  ? value(Element::Id(id))
+                     : of == Resistance::status ? value(::Status::Id(id))
+                                                : value(Stats::Id(id)));
+    what[0] = char(std::toupper((unsigned char)what[0]));
+    text << "\n\t" << what << ": " << amount;
+  }
+  return text.str();
 }
 
 namespace Equips {

@@ -96,6 +96,8 @@ struct Equip {
   static Drawn randomStatus();
 
   bool startsOwned = false;
+  // For the log: its values, its materials and what it resists.
+  std::string toString() const;
 
  private:
   double atLevel(const std::vector<double>&) const;

@@ -1,6 +1,17 @@
 #include "data/items.h"
 
+#include <sstream>
+
 #include "data/records.h"
+#include "stage/chance.h"
+
+std::string Item::toString() const {
+  constexpr std::string_view TYPES[] = {"", "HP", "MP", "HP & MP", "Percent HP", "Misc"};
+  std::ostringstream text;
+  text << "\n\nType: " << (type == statistic ? value(stat) : TYPES[type]) << "\nSubType: \nPower: " << power
+       << "\nCost: " << cost << "\nIcon: " << icon << "\nQuantity: " << quantity;
+  return text.str();
+}
 
 namespace Items {
 
@@ -68,6 +79,28 @@ void load() {
 }
 
 Item* find(std::string_view key) { return records().find(key); }
+
+std::vector<Item*> loot(std::string_view source) {
+  struct Find {
+    std::string_view source;
+    Item* item;
+    double chance;
+  };
+  static const auto finds = [] {
+    std::vector<Find> result;
+    data::Table table("loot.tsv");
+    for (auto& row : table) {
+      auto* item = find(row["item"].text);
+      if (item) result.push_back({row.key().text, item, row["chance"].number()});
+      else row["item"].wrong("there is no item " + std::string(row["item"].text));
+    }
+    return result;
+  }();
+  std::vector<Item*> result;
+  for (auto& found : finds)
+    if (found.source == source && stage::rules.with(found.chance)) result.push_back(found.item);
+  return result;
+}
 
 void init() {
   load();

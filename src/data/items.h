@@ -21,6 +21,9 @@ struct Item {
   int quantity = 0;
   int purchased = 0;  // in the rare food shop, where each purchase doubles the price
 
+  // For the log.
+  std::string toString() const;
+
   long long price() const { return (long long)cost << (purchased < 20 ? purchased : 20); }
   int startQuantity = 0;
 };
@@ -37,6 +40,9 @@ Item* find(std::string_view key);
 // The records that rules ask for by name.
 extern Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties;
 extern Item *oldboots, *thermalboots, *leafyboots, *wingedboots, *stepladder, *axe, *hammer, *candle, *bluescroll;
+
+// What turns up in a "tree" or a "rock", drawn anew each time; often nothing.
+std::vector<Item*> loot(std::string_view source);
 
 // Fills the lists; `init` does it too.
 void load();

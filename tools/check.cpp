@@ -53,6 +53,11 @@ void checkStep(const Step& step, const Place& at) {
       if (!hasText(key)) at.wrong("there is no text ", key);
       break;
     }
+    case Op::snd: {
+      static const std::set<std::string, std::less<>> sounds(stage::soundNames().begin(), stage::soundNames().end());
+      if (!sounds.count(name)) at.wrong("no sound is called ", name);
+      break;
+    }
     case Op::medal:
       if (!Medals::find(name)) at.wrong("no medal is called ", name);
       break;

@@ -195,6 +195,9 @@ void checkSpell(const Spell& spell, int line) {
 
 void checkEquip(const Equip& equip, int line) {
   Place at{"equipment.tsv", line};
+  if (equip.buffEffect != Stats::NONE && (equip.buffChance.empty() || equip.buffDegree.empty()))
+    at.wrong(equip.key, " changes a statistic by nothing");
+  if (equip.statusEffect != Status::NONE && equip.statusChance.empty()) at.wrong(equip.key, " never gives its status");
   auto& list = Equips::listOf(equip.type);
   if (&equip == Equips::empty) return;
   if (std::find(list.begin(), list.end(), &equip) == list.end())

@@ -89,9 +89,6 @@ void SpellMC::perform(const Step& step) {
   switch (step.op) {
     case Op::init: init(TargetKinds::Kind(step.id), number(0, 3)); break;
     case Op::k: k(); break;
-    case Op::skill:
-      if (!Skills::land(step.name.text(), number(0))) stage::log(name, " lands no effect ", step.name.text());
-      break;
     case Op::fly: fly(); break;
     case Op::run:
       x += X;

@@ -63,7 +63,7 @@ void TargetMC::init() {
     visible = true;
     touchable = false;
     auto* hero = isHero() ? static_cast<Player*>(self) : nullptr;
-    if (hero && hero->slime == Player::SLIME_FORM && hero->dead) {
+    if (hero && hero->slime != Player::HERO && hero->dead) {
       animate("die");
       hero->slime = Player::HERO;
     } else if (hero && (hero->slime == Player::SLIME_FORM || hero->slime == Player::TURNING_BACK)) {
@@ -80,6 +80,7 @@ void TargetMC::init() {
 
 void TargetMC::animate(std::string_view label) {
   busy = true;
+  resting = false;
   if (self->statusDisplay) self->statusDisplay->visible = false;
   lastAnim = label;
   if (go(label)) return;
@@ -122,10 +123,23 @@ void TargetMC::dead() {
 
 void TargetMC::stand() {
   resetXY();
-  if (isHero() || playerNo || !Options::idleFoes) stop();
+  if (playerNo || !Options::idleFoes) stop();
+  thaw();
   if (!self->statusDisplay) return;
   self->statusDisplay->visible = true;
   self->statusDisplay->update(*self);
+}
+
+// Whoever comes back to its resting pose in ice breaks out of it. One frozen while it rests stays so until it moves.
+void TargetMC::thaw() {
+  const Timeline::Block* here = block();
+  const int standing = frameOf("stand");
+  if (resting || !here || standing < here->first || standing > here->last) return;
+  resting = true;
+  if (!freeze) return;
+  freeze = false;
+  self->unfreeze();
+  stage::playSound("freeze");
 }
 
 bool TargetMC::drainage() {

@@ -51,6 +51,8 @@ class TargetMC : public TimelineClip {
  private:
   mutable BodyView view;
   void init();
+  void thaw();
+  bool resting = false;
   stage::Link<TargetMC> hidden;  // whom it has swallowed
 };
 

@@ -15,6 +15,7 @@
 #include "data/items.h"
 #include "data/spells.h"
 #include "save/medals.h"
+#include "shell/debug.h"
 #include "shell/game.h"
 #include "shell/options.h"
 #include "stage/chance.h"
@@ -26,7 +27,6 @@ namespace {
 
 // Foes stay as objects until the battle is over: running spells and the counter stack may still mean them.
 std::vector<std::unique_ptr<Foe>> everyFoe;
-
 
 Player* firstWho(bool (*fits)(const Player&)) {
   for (Player* hero : players)
@@ -57,11 +57,11 @@ void endHeroesPhase() {
   currentPlayer = nullptr;
   if (standbyPlayer) standbyPlayer->negativeEffectsFade();
   for (Player* hero : std::vector(players)) {
-    if (!hero->dead) hero->negativeEffects();
+    hero->negativeEffects();
     hero->turnTaken = true;
   }
   for (Foe* foe : std::vector(foes))
-    if (foe && !foe->dead) foe->positiveEffects();
+    if (foe) foe->positiveEffects();
 }
 
 void endFoesPhase() {
@@ -74,11 +74,11 @@ void endFoesPhase() {
     }
   }
   for (Player* hero : std::vector(players))
-    if (!hero->dead) hero->positiveEffects();
+    hero->positiveEffects();
   for (Foe* foe : std::vector(foes)) {
     if (!foe) continue;
     if (foe->graphic && foe->graphic->lastAnim == "freeze" && foe->status[Status::FREEZE] == 1) foe->graphic->go("stand");
-    if (!foe->dead) foe->negativeEffects();
+    foe->negativeEffects();
     foe->turnTaken = true;
   }
 }
@@ -191,8 +191,10 @@ void runBattle() {
 
   currentPlayer = nullptr;
   Spell::SUMMON = Spell::SUMMON2 = false;
-  std::erase_if(counterStack, [](const Target* one) {
-    return one->isPlayer && (!one->canMove() || !one->lastAttacker || one->lastAttacker->dead);
+  std::erase_if(counterStack, [](Target* one) {
+    if (!one->isPlayer || (one->canMove() && one->lastAttacker && !one->lastAttacker->dead)) return false;
+    one->counter = false;
+    return true;
   });
   if (!counterStack.empty()) {
     Target* next = counterStack.back();
@@ -317,7 +319,7 @@ void standby() {
 }
 
 void winBattle() {
-  menu->visible = true;
+  if (Debug::trailerMode) menu->visible = true;
   calculateRating();
   end = true;
   menu->showAwards();

@@ -16,7 +16,7 @@ int BattleStage::checkBusy() {
     if (clip && clip->busy) ++count, who = clip.get();
   if (Battle::menu && Battle::menu->speaking()) return ++count;  // the player reads
   waited = count ? waited + 1 : 0;
-  if (waited == 20 * stage::ticksPerSecond)
+  if (waited == 30 * stage::ticksPerSecond)
     stage::log("the battle waits for ", who->name, ", frame ", who->frame(), " of \"",
                dynamic_cast<const TargetMC*>(who) ? static_cast<const TargetMC*>(who)->lastAnim : "", "\"");
   if (count == 0) Battle::runBattle();

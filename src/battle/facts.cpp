@@ -88,6 +88,9 @@ bool performCommon(const Step& step, const StepValue& value) {
     case Op::title: SaveData::title = int(value(0, 1)); return true;
     case Op::complete: SaveData::completeGame(); return true;
     case Op::bonus: Battle::bonusSpell(value(0, 1)); return true;
+    case Op::skill:
+      if (!Skills::land(step.name.text(), int(value(0, 0)))) stage::log("no effect ", step.name.text());
+      return true;
     case Op::standby: Battle::standby(); return true;
     case Op::circle: Global::circle = int(value(0, 1)); return true;
     default: return false;

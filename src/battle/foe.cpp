@@ -13,6 +13,7 @@
 #include "battle/skills.h"
 #include "battle/text.h"
 #include "battle/ui/battle_menu.h"
+#include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "data/constants.h"
 #include "data/items.h"
@@ -156,6 +157,18 @@ void Foe::die() {
 
 void Foe::castSpell(const std::string& clip) { SpellMC::cast(clip, this); }
 
+bool Foe::isScanned() const {
+  if (!nameless && !kind.fname()[CHINESE].starts_with("?")) return Foes::isScanned2(kind);
+  Medals::unlock("unkownpowerlevel");
+  return true;
+}
+
+void Foe::scan() {
+  Medals::unlock("zoostudent");
+  if (!isScanned() && Foes::addScan(kind)) DamageNumber::displayDamage(DamageNumber::SCAN, 0, *this);
+  if (Foes::allScanned()) Medals::unlock("zooexpert");
+}
+
 // ---------------------------------------------------------------- acting
 
 void Foe::startTurn() {
@@ -297,8 +310,10 @@ void Foe::perform(const Step& step) {
       elementalResistance[Element::THUNDER] = value(step, 2);
       break;
     case Op::tail:
-      if (Battle::foes.size() > 1 && Battle::foes[1] && Battle::foes[1]->graphic && !Battle::foes[1]->dead)
-        Battle::foes[1]->graphic->animate(step.name.text());
+      // The worm's tail has the second place; somebody else there is left alone.
+      if (Foe* tail = Battle::foes.size() > 1 ? Battle::foes[1] : nullptr;
+          tail && !tail->dead && tail->graphic && tail->kind.clip->name == Name("Sandtail"))
+        tail->graphic->animate(step.name.text());
       break;
     case Op::ladder: climb(number(0)); break;
     case Op::medal: Game::onDeathList.emplace_back(step.name.text()); break;  // once the battle is won

@@ -31,6 +31,9 @@ class Foe : public Target, public ScriptPlayer {
   void counter2();
   void die();
   void castSpell(const std::string& clip);
+  // What the party knows of it. The nameless count as scanned, and are never recorded.
+  bool isScanned() const;
+  void scan();
   // A routine that its clip asks for: "attack1", "special1(2)". False if the kind has none.
   bool call(Name routine, int argument);
   bool spawnFoe(const std::vector<const FoeKind*>& kinds, int level, int scale = 0);

@@ -410,8 +410,8 @@ constexpr HitStep hitSteps[] = {
 // The worse it stands, the harder it strikes.
 double revengeDamage(const Player& hero, const Spell& skill) {
   double damage = std::pow(101 - hero.getHpPercent(), 1.3);
-  for (const Player* friend_ : Battle::players)
-    if (friend_->dead) damage += 200;
+  for (const Player* one : Battle::players)
+    if (one->dead) damage += 200;
   if (Battle::standbyPlayer && Battle::standbyPlayer->dead) damage += 200;
   return damage * (0.2 + 0.2 * skill.level);
 }

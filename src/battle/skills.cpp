@@ -272,7 +272,7 @@ const std::unordered_map<std::string_view, Play>& special() {
       {"scan",
        [](int) {
          allFoes([](Foe& one) {
-           if (!one.dead) Foes::addScan(one.kind);
+           if (!one.dead) one.scan();
          });
        }},
       {"frienddog",
@@ -606,8 +606,6 @@ void giveStatus(Target* target, Status::Id status, int turns) {
   DamageNumber::displayStatus(status, *target);
 }
 
-void customFoeAttack(DamageObject hit) { send(hit); }
-
 void groundPound(int damage) {
   Battle::targetType = Target::ALL_ENEMY;
   DamageObject hit = foeHit(Stats::ATTACK, damage, Element::EARTH, 50, Status::STAGGER, 1, 20);
@@ -618,10 +616,6 @@ void groundPound(int damage) {
 
 void basicFoeAttack(int damage, Element::Id element, int elementDegree, Status::Id status, int statusDegree, int statusChance) {
   send(foeHit(Stats::ATTACK, damage, element, elementDegree, status, statusDegree, statusChance));
-}
-
-void basicFoeMagic(int damage, Element::Id element, int elementDegree, Status::Id status, int statusDegree, int statusChance) {
-  send(foeHit(Stats::MAGIC_ATTACK, damage, element, elementDegree, status, statusDegree, statusChance));
 }
 
 void slimeAttack(int chance) {

@@ -19,12 +19,9 @@ bool land(std::string_view effect, int stage = 0);
 bool known(std::string_view effect);
 
 void giveStatus(Target* target, Status::Id status, int turns);
-void customFoeAttack(DamageObject hit);
 void groundPound(int damage = 20);
 void basicFoeAttack(int damage = 30, Element::Id element = Element::NONE, int elementDegree = 0,
                     Status::Id status = Status::NONE, int statusDegree = 0, int statusChance = 0);
-void basicFoeMagic(int damage = 30, Element::Id element = Element::NONE, int elementDegree = 0,
-                   Status::Id status = Status::NONE, int statusDegree = 0, int statusChance = 0);
 void slimeAttack(int chance = 10);
 void slimeAttack2(int chance = 30);
 void bomb();

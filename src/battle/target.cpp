@@ -128,13 +128,13 @@ void Target::sendHeal(const DamageObject& hit) {
     Equip* hat = static_cast<Player*>(this)->hat;
     if (hat == Equips::nursehat || hat == Equips::magehat) damage *= 2;
   }
-  if (Battle::targetType == ONE_ENEMY || Battle::targetType == ONE_ALLY) {
-    if (Battle::selectedTarget) Battle::selectedTarget->getHeal(damage, hit.randomness);
-    return;
-  }
   auto heal = [&](Target* one) {
     if (one && !one->dead) one->getHeal(damage, hit.randomness);
   };
+  if (Battle::targetType == ONE_ENEMY || Battle::targetType == ONE_ALLY) {
+    heal(Battle::selectedTarget);
+    return;
+  }
   if (isPlayer) {
     for (Player* hero : std::vector(Battle::players)) heal(hero);
     heal(Battle::standbyPlayer);
@@ -230,7 +230,7 @@ void Target::negativeEffects() {
     takeHit(hit);
   };
   if (has(Status::BURN) && !has(Status::FREEZE)) {
-    if (!isPlayer) Medals::unlock("burnbabyburn");
+    if (!isPlayer && !dead) Medals::unlock("burnbabyburn");
     suffer(Element::FIRE, share * 0.07);
   }
   if (has(Status::VENOM) && !has(Status::FREEZE)) suffer(Element::POISON, share * 0.03 * status[Status::VENOM]);
@@ -259,7 +259,7 @@ void Target::negativeEffectsFade() {
 }
 
 void Target::positiveEffects() {
-  if (has(Status::REGEN)) {
+  if (has(Status::REGEN) && !dead) {
     Battle::targetType = ALL_ALLY;
     getHeal(maxHP / 3.0 * (hit2HP / 100.0) * 2, 10);
   }

@@ -1,81 +1,273 @@
 #include "pilot/auto_player.h"
 
 #include <algorithm>
+#include <cmath>
 
-#include "battle/battle.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/skills.h"
 #include "battle/ui/battle_menu.h"
+#include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
+#include "save/save_data.h"
+#include "shell/game.h"
 
 namespace pilot {
 namespace {
 
-double worth(const Player& hero, Spell& spell, const Foe& foe) {
-  SpellStats stats = spell.getStats();
-  if (stats.statusOnly || stats.damage <= 0) return 0;
-  double power = stats.damage * hero.getStat(stats.type == Stats::MAGIC_ATTACK ? Stats::MAGIC_ATTACK : Stats::ATTACK);
-  if (stats.element < Element::COUNT) {
-    double share = stats.elementDegree / 100.0;
-    power *= share * foe.elementalResistance[stats.element] + 1 - share;
+// ---------------------------------------------------------------- what a strike would do
+
+// What he expects a foe to lose; below 0 the foe would like it.
+double damage(const Player& hero, const SpellStats& hit, const Foe& foe, bool summon) {
+  if (foe.immortal || hit.statusOnly) return 0;
+  double power = hit.damage;
+  if (summon)
+    power *= SaveData::summonPower;
+  else if (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK)
+    power *= hero.getStat(hit.type);
+  if (hit.type == Stats::ATTACK) power /= foe.getStat(Stats::DEFENCE);
+  if (hit.type == Stats::MAGIC_ATTACK) power /= foe.getStat(Stats::MAGIC_DEFENCE);
+  Element::Id element = hit.element;
+  double share = hit.elementDegree / 100.0;
+  if (element == Element::WEAPON) element = hero.weapon->element, share *= hero.weapon->elementDegree / 100.0;
+  if (element < Element::COUNT) power *= share * foe.elementalResistance[element] + 1 - share;
+  return power * std::min(1.0, hit.accuracy * hero.getStat(Stats::ACCURACY) / foe.getStat(Stats::EVADE) / 100);
+}
+
+struct Strike {
+  std::string menu;
+  Spell* spell = nullptr;
+  Target* target = nullptr;
+  double worth = 0;
+};
+
+// Health beyond what a foe has left counts for nothing, but a fallen foe strikes no more.
+double worth(double damage, const Foe& foe) { return damage >= foe.realHP ? foe.realHP * 1.2 : damage; }
+
+Strike aimed(const Player& hero, const std::string& menu, Spell& spell) {
+  const bool summon = menu == "summon";
+  const SpellStats hit = spell.getStats();
+  Strike best{menu, &spell};
+  double all = 0;
+  for (const Foe* foe : Battle::foes)
+    if (foe && !foe->dead) all += worth(damage(hero, hit, *foe, summon), *foe);
+  if (spell.target == Target::ALL_ENEMY) {
+    best.worth = all;
+  } else if (spell.target == Target::ONE_ENEMY || spell.target == Target::CENTER_ENEMY || spell.target == Target::ONE_ANY) {
+    for (Foe* foe : Battle::foes) {
+      if (!foe || foe->dead) continue;
+      double one = worth(damage(hero, hit, *foe, summon), *foe);
+      if (spell.target == Target::CENTER_ENEMY) one += (all - one) / 3;
+      if (!best.target || one > best.worth) best.worth = one, best.target = foe;
+    }
   }
-  if (spell.target == Target::ALL_ENEMY) power *= std::max(1, Battle::foeCount()) * 0.9;
-  return power - stats.MP * hero.level * 0.4;
+  return best;
+}
+
+Strike bestStrike(Player& hero) {
+  Strike plain = aimed(hero, "attack", *hero.skillsLimit[0]), best = plain;
+  double left = 0;
+  for (const Foe* foe : Battle::foes)
+    if (foe && !foe->dead) left += foe->realHP;
+  // Magic has to last for some more battles: a quarter of it should be worth a plain attack.
+  const double usual = std::max(plain.worth, left / 20);
+  auto consider = [&](const std::string& menu, Spell& spell, double price) {
+    Strike one = aimed(hero, menu, spell);
+    one.worth -= price * usual;
+    if (one.worth > best.worth) best = one;
+  };
+  if (!hero.has(Status::SYPHON))
+    for (auto* list : {&hero.skillsMain, &hero.skillsSub})
+      for (Spell* spell : *list)
+        if (spell && spell->level > 0 && spell->getStats().MP <= hero.realMP)
+          consider("skill", *spell, 4 * spell->getStats().MP / std::max(1, hero.maxMP));
+  // The great ones are kept for those who are worth it.
+  if (left < 3 * usual) return best;
+  if (hero.limit >= 100 && hero.hasLimitSkill())
+    for (std::size_t i = 1; i < hero.skillsLimit.size(); ++i)
+      if (Spell* spell = hero.skillsLimit[i]; spell && spell->level > 0 && spell->owned) consider("attack", *spell, 0);
+  for (Spell* spell : Spells::summons)
+    if (spell->owned && spell->getStats().MP <= Battle::SP)
+      consider("summon", *spell, 2.0 * spell->getStats().MP / std::max(1, Battle::maxSP));
+  return best;
+}
+
+// ---------------------------------------------------------------- helping
+
+bool eats(const Item& food, Item::Type type) {
+  return food.quantity > 0 && (food.type == type || food.type == Item::HPMP) && food.target != Target::DEAD_ALLY;
+}
+
+// The smallest food that fills him up, or the largest there is.
+Item* meal(const Player& hungry) {
+  Item* best = nullptr;
+  auto heals = [&](const Item& food) { return food.type == Item::PercentHP ? food.power / 100.0 * hungry.maxHP : food.power; };
+  const double missing = hungry.maxHP - hungry.realHP;
+  for (Item* food : Items::FOOD_LIST) {
+    if (!food || !(eats(*food, Item::HP) || eats(*food, Item::PercentHP))) continue;
+    if (!best || std::abs(heals(*food) - missing) < std::abs(heals(*best) - missing)) best = food;
+  }
+  return best;
+}
+
+Spell* healing(const Player& hero) {
+  if (hero.has(Status::SYPHON)) return nullptr;
+  Spell* best = nullptr;
+  for (auto* list : {&hero.skillsSub, &hero.skillsMain})
+    for (Spell* spell : *list)
+      if (spell && spell->level > 0 && spell->element == Element::HEALING && spell->getStats().MP <= hero.realMP &&
+          (!best || spell->getStats().damage > best->getStats().damage))
+        best = spell;
+  return best;
+}
+
+bool raise(Player&) {
+  auto fallen = std::find_if(Battle::players.begin(), Battle::players.end(), [](const Player* one) { return one->dead; });
+  if (fallen == Battle::players.end()) return false;
+  for (Item* drink : Items::FOOD_LIST)
+    if (drink && drink->quantity > 0 && drink->target == Target::DEAD_ALLY) return command("item", drink, *fallen), true;
+  return false;
 }
 
 bool heal(Player& hero) {
   Player* worst = nullptr;
-  for (Player* one : Battle::players)
-    if (!one->dead && one->getHpPercent() < 45 && (!worst || one->getHpPercent() < worst->getHpPercent())) worst = one;
-  if (!worst) return false;
-  for (Item* food : Items::FOOD_LIST)
-    if (food && food->quantity > 0 && (food->type == Item::HP || food->type == Item::PercentHP || food->type == Item::HPMP)) {
-      Battle::menu->currentMenu = "item";
-      Battle::menu->selectSkill(food);
-      Battle::menu->selectTarget(worst);
-      return true;
-    }
-  for (auto* list : {&hero.skillsSub, &hero.skillsMain})
-    for (Spell* spell : *list)
-      if (spell && spell->level > 0 && spell->element == Element::HEALING && spell->getStats().MP <= hero.realMP &&
-          !hero.has(Status::SYPHON)) {
-        Battle::menu->currentMenu = "skill";
-        Battle::menu->selectSkill(spell);
-        Battle::menu->selectTarget(worst);
-        return true;
-      }
+  int hurt = 0;
+  for (Player* one : Battle::players) {
+    if (one->dead || one->has(Status::SLIME)) continue;
+    hurt += one->getHpPercent() < 55;
+    if (!worst || one->getHpPercent() < worst->getHpPercent()) worst = one;
+  }
+  if (!worst || (worst->getHpPercent() >= 40 && hurt < 2)) return false;
+  if (Spell* spell = healing(hero)) {
+    const bool everybody = spell->target == Target::ALL_ALLY;
+    return command("skill", spell, everybody ? nullptr : worst), true;
+  }
+  if (Item* food = meal(*worst)) return command("item", food, food->target == Target::ALL_ALLY ? nullptr : worst), true;
   return false;
 }
 
-void strike(Player& hero) {
-  Foe* weakest = nullptr;
-  for (Foe* foe : Battle::foes)
-    if (foe && !foe->dead && !foe->immortal && (!weakest || foe->realHP < weakest->realHP)) weakest = foe;
-  if (!weakest) weakest = Battle::randomFoe();
-  if (!weakest) return;
-  Spell* best = hero.skillsLimit[0];
-  double most = worth(hero, *best, *weakest);
-  for (auto* list : {&hero.skillsSub, &hero.skillsMain})
-    for (Spell* spell : *list) {
-      if (!spell || spell->level <= 0 || spell->getStats().MP > hero.realMP || hero.has(Status::SYPHON)) continue;
-      if (double power = worth(hero, *spell, *weakest); power > most) most = power, best = spell;
-    }
-  if (hero.limit >= 100)
-    for (std::size_t i = 1; i < hero.skillsLimit.size(); ++i)
-      if (Spell* spell = hero.skillsLimit[i]; spell && spell->level > 0 && spell->owned) best = spell;
-  Battle::menu->currentMenu = "attack";
-  Battle::menu->selectSkill(best);
-  if (Battle::menu->turnStarted) Battle::menu->selectTarget(weakest);
+// ---------------------------------------------------------------- clothes
+
+const std::vector<Equip*>& wardrobe(const Player& hero, int slot) {
+  static const std::vector<Equip*>* weapons[] = {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS};
+  const bool woman = hero.playerNo == 2 || hero.playerNo == 4;
+  switch (slot) {
+    case 1: return *weapons[hero.playerNo - 1];
+    case 2: return woman ? Equips::FEMALE_HATS : Equips::MALE_HATS;
+    case 3: return woman ? Equips::FEMALE_ARMOR : Equips::MALE_ARMOR;
+    default: return Equips::FLAIRS;
+  }
+}
+
+double worth(const Player& hero, const Equip& piece) {
+  // How much a hero lives by the sword and how much by magic.
+  static constexpr double attack[] = {1.2, 0.1, 0.8, 0.9}, magic[] = {0.5, 1.3, 0.9, 0.8};
+  auto stat = [&](Stats::Id id) { return piece.getStat(id); };
+  double sum = attack[hero.playerNo - 1] * stat(Stats::ATTACK) + magic[hero.playerNo - 1] * stat(Stats::MAGIC_ATTACK) +
+               stat(Stats::HP) + 0.6 * (stat(Stats::DEFENCE) + stat(Stats::MAGIC_DEFENCE)) +
+               0.3 * (stat(Stats::ACCURACY) + stat(Stats::EVADE) + stat(Stats::MP)) + 4.0 * double(piece.specials.size());
+  for (Element::Id id : Element::ELEMENTS) sum += 0.05 * piece.resistance(id);
+  return sum;
+}
+
+void dress(Player& hero) {
+  for (int slot = 1; slot <= 6; ++slot) {
+    Equip*& worn = hero.slot(slot);
+    for (Equip* piece : wardrobe(hero, slot))
+      if (piece && piece->owned && !piece->equipped() && (!worn || worth(hero, *piece) > worth(hero, *worn))) worn = piece;
+  }
+  hero.setEquipGraphics();
+  hero.capHPMP();
+}
+
+// When every foe left likes to be hit by it, another weapon is worth the turn.
+bool changeWeapon(Player& hero) {
+  auto suits = [&](const Equip& weapon) {
+    const double share = weapon.elementDegree / 100.0;
+    if (weapon.element >= Element::COUNT) return true;
+    return std::any_of(Battle::foes.begin(), Battle::foes.end(), [&](const Foe* foe) {
+      return foe && !foe->dead && share * foe->elementalResistance[weapon.element] + 1 - share > 0.3;
+    });
+  };
+  if (suits(*hero.weapon)) return false;
+  for (Equip* piece : wardrobe(hero, 1)) {
+    if (!piece || !piece->owned || piece->equipped() || !suits(*piece)) continue;
+    command("equip", {}, &hero);
+    hero.weapon = piece;
+    hero.buffHP();
+    hero.buffMP();
+    return true;
+  }
+  return false;
+}
+
+// ---------------------------------------------------------------- skills
+
+// What one more level is worth for each ability point.
+double worth(const Player& hero, Spell& spell) {
+  const int level = spell.level, price = spell.AP[level];
+  auto strength = [&](int at) { return at ? spell.getStats(100, at).damage : 0; };
+  double gain = strength(level + 1) - strength(level);
+  if (spell.target == Target::ALL_ENEMY || spell.target == Target::CENTER_ENEMY) gain *= 1.7;
+  if (spell.element == Element::HEALING) gain = healing(hero) == nullptr ? 150 : gain * 0.5;
+  if (spell.target == Target::ONE_ALLY || spell.target == Target::ALL_ALLY) gain = std::max(gain, 5.0);
+  if (&spell == hero.skillsLimit[0]) gain *= 2;
+  return gain / std::max(1, price);
+}
+
+void learn(Player& hero) {
+  for (;;) {
+    Spell* best = nullptr;
+    bool bonus = false;
+    double most = 0;
+    auto consider = [&](Spell* spell, bool shared) {
+      if (!spell || !spell->owned || spell->level >= spell->levels() || spell->AP[spell->level] > hero.AP) return;
+      if (Spells::inUse(hero, *spell) || !Spells::canLearnSkill(hero, *spell, shared)) return;
+      if (double gain = worth(hero, *spell); gain > most) most = gain, best = spell, bonus = shared;
+    };
+    for (Spell* spell : hero.skillsMain) consider(spell, false);
+    for (int i = 0; i < 3; ++i) consider(hero.skillsLimit[i], false);
+    for (Spell* spell : Spells::getBonusSkills(hero)) consider(spell, true);
+    if (!best) return;
+    hero.AP -= best->AP[best->level++];
+    if (bonus) Spells::learnBonusSpell(hero, *best);
+  }
 }
 
 }  // namespace
+
+void command(const std::string& menu, Battle::Selected what, Target* target) {
+  BattleMenu& there = *Battle::menu;
+  there.currentMenu = menu;
+  Spell::SUMMON = menu == "summon";
+  if (what)
+    there.selectSkill(what);
+  else
+    there.selectedSkill = {};
+  if (there.turnStarted) there.selectTarget(target);
+}
 
 void playBattle() {
   if (!Battle::menu) return;
   if (Battle::menu->speaking()) Battle::menu->nextText();
   if (!Battle::menu || !Battle::menu->turnStarted || !Battle::currentPlayer) return;
-  if (!heal(*Battle::currentPlayer)) strike(*Battle::currentPlayer);
+  Player& hero = *Battle::currentPlayer;
+  if (raise(hero) || heal(hero)) return;
+  Strike strike = bestStrike(hero);
+  if (strike.worth <= 0 && changeWeapon(hero)) return;
+  command(strike.menu, strike.spell, strike.target);
+}
+
+void prepareParty() {
+  for (Player* hero : Game::party) {
+    Skills::setUser(hero);  // skills are read at this one's levels
+    dress(*hero);
+    for (Equip* piece : hero->worn())
+      while (piece && piece->forge()) continue;
+    learn(*hero);
+  }
+  Skills::setUser(nullptr);
 }
 
 }  // namespace pilot

@@ -1,10 +1,21 @@
-// Somebody of ordinary skill who plays the battles: strikes where it hurts, heals before it is too late, reads what is
-// said and takes the rewards.
+// Somebody of ordinary skill who plays the battles: strikes where it hurts, heals before it is too late, calls for help
+// when there are many, changes a weapon that only feeds the foe, reads what is said and takes the rewards. Between the
+// battles he learns skills and wears the best of what is owned.
 #pragma once
+#include <string>
+
+#include "battle/battle.h"
 
 namespace pilot {
 
 inline bool autoOn = false;
 void playBattle();  // what there is to do in this tick, if anything
+
+// All clicks of one command: the menu it is chosen from ("skill", "item", "summon" ...), what, and on whom (null for
+// those that reach a whole side).
+void command(const std::string& menu, Battle::Selected what, Target* target = nullptr);
+
+// Learns, dresses and forges for the whole party.
+void prepareParty();
 
 }  // namespace pilot

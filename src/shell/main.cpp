@@ -38,7 +38,7 @@ void initState() {
   Text::resetText();
   Battle::reset();
   static int loop = 0;
-  if (!loop) {
+  if (!stage::runs(loop)) {
     loop = stage::eachTick([] { Debug::display(); });
     stage::every(1000, [] {
       if (SaveData::inGame && Game::mode != Game::MAIN_MENU) ++SaveData::playTime;

@@ -206,7 +206,9 @@ void clear() {
   auto& s = state();
   s.root->removeChildren();
   s.leftTheTree.clear();
+  int number = s.lastNumber;  // numbers stay unique, so that nobody takes another's timer for his own
   s = State();
+  s.lastNumber = number;
   forgetLetters();
 }
 
@@ -248,6 +250,8 @@ int eachTick(std::function<void()> run) {
 
 int after(int milliseconds, std::function<void()> run) { return startTimer(milliseconds, false, std::move(run)); }
 int every(int milliseconds, std::function<void()> run) { return startTimer(milliseconds, true, std::move(run)); }
+
+bool runs(int number) { return state().timers.count(number) || state().eachTick.count(number); }
 
 void stopTimer(int number) {
   state().timers.erase(number);

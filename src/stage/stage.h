@@ -35,6 +35,7 @@ int eachTick(std::function<void()> run);
 int after(int milliseconds, std::function<void()> run);
 int every(int milliseconds, std::function<void()> run);
 void stopTimer(int number);  // also what eachTick() returned
+bool runs(int number);       // it is still registered
 
 // Input comes from the window or from tests; it is delivered at the start of the next tick.
 struct Input {

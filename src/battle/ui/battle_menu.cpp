@@ -115,7 +115,8 @@ void BattleMenu::nextText() {
   if (lines.empty() && Battle::stage) Battle::stage->checkBusy();
 }
 
-void BattleMenu::transition(const std::string&) {
+void BattleMenu::transition(const std::string& label) {
+  if (label == "gameover") Game::win = false, Game::gameOver = true;
   stage::after(500, [] { Game::endBattle(); });
 }
 

@@ -1,0 +1,287 @@
+#include "pilot/drill.h"
+
+#include <algorithm>
+#include <cmath>
+#include <sstream>
+
+#include "anim/target_mc.h"
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "data/equips.h"
+#include "data/items.h"
+#include "data/spells.h"
+#include "pilot/auto_player.h"
+#include "save/save_data.h"
+#include "shell/debug.h"
+#include "shell/game.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/chance.h"
+#include "stage/log.h"
+#include "stage/stage.h"
+
+namespace pilot {
+namespace {
+
+stage::Chance chance;  // of its own: what is drawn here shifts no rule
+
+template <class One>
+One draw(const std::vector<One>& from) {
+  return from[chance.below(int(from.size()))];
+}
+int between(int least, int most) { return least + chance.below(most - least + 1); }
+
+void drawOptions() {
+  for (const Options::Cheat& cheat : Options::cheats()) *cheat.flag = chance.with(0.15);
+  Options::difficulty = Options::Difficulty(chance.below(5));
+  Options::idleFoes = chance.with(0.7);
+  Debug::moreAutoSkills = chance.with(0.1);
+  SaveData::questNo = chance.with(0.8) ? 1 : between(2, 3);
+  Global::battleMode = chance.with(0.2);
+  Global::battleSummit = Global::battleMode && chance.with(0.3);
+}
+
+void dress(Player& hero) {
+  static const std::vector<Equip*>* weapons[] = {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS};
+  const bool woman = hero.playerNo == 2 || hero.playerNo == 4;
+  auto wear = [](Equip*& slot, const std::vector<Equip*>& list) {
+    Equip* piece = draw(list);
+    if (!piece || piece->equipped()) return;
+    piece->level = between(1, piece->maxLevel());
+    slot = piece;
+  };
+  wear(hero.weapon, *weapons[hero.playerNo - 1]);
+  wear(hero.hat, woman ? Equips::FEMALE_HATS : Equips::MALE_HATS);
+  wear(hero.armor, woman ? Equips::FEMALE_ARMOR : Equips::MALE_ARMOR);
+  for (Equip** flair : {&hero.flair1, &hero.flair2, &hero.flair3}) wear(*flair, Equips::FLAIRS);
+}
+
+void drawParty() {
+  for (Spell* spell : Spells::ALL_SPELLS) {
+    spell->owned = chance.with(0.6);
+    if (spell->levels()) spell->level = between(0, spell->levels());
+  }
+  std::vector<Player*> heroes(Players::PLAYERS.begin(), Players::PLAYERS.end());
+  Game::party.clear();
+  const int count = between(1, 4), level = between(1, 40);
+  while (int(Game::party.size()) < count) {
+    Player* hero = draw(heroes);
+    if (hero->inParty()) continue;
+    Game::party.push_back(hero);
+    Debug::setLevel(level + chance.below(5) - 1, *hero);
+    dress(*hero);
+    for (int i = 0; i < 6; ++i) {
+      Spell* spell = draw(Spells::BONUS_SKILLS);
+      if (spell->playableBy(hero->playerNo) && !Spells::inUseBy(*spell)) Spells::learnBonusSpell(*hero, *spell);
+    }
+    hero->setHPMP();
+    hero->limit = chance.with(0.3) ? 100 : chance.below(100);
+  }
+  for (Item* item : Items::ALL_ITEMS) item->quantity = chance.below(3);
+  Player::calculateSP();
+  Battle::SP = chance.below(Battle::maxSP + 1);
+}
+
+std::vector<battles::Wave> drawWaves(std::string& who) {
+  std::vector<battles::Wave> waves(chance.with(0.6) ? 1 : between(2, 3));
+  const int level = Global::battleMode ? 0 : int(Players::getAverageLevel());
+  for (battles::Wave& wave : waves) {
+    std::vector<std::pair<std::string, int>> foes;
+    for (int i = between(1, 5); i > 0; --i) {
+      const FoeKind& kind = Foes::kinds()[chance.below(int(Foes::kinds().size()))];
+      foes.emplace_back(kind.name.text(), std::max(0, level + between(-4, 4)));
+    }
+    wave = battles::wave(foes);
+    if (&wave != &waves.front()) who += " |";
+    for (auto& [kind, lvl] : foes) who += " " + kind + ":" + std::to_string(lvl);
+  }
+  return waves;
+}
+
+// ---------------------------------------------------------------- commands without sense, but all allowed
+
+template <class One>
+Target* living(const std::vector<One*>& side) {
+  std::vector<Target*> all;
+  for (One* one : side)
+    if (one && !one->dead) all.push_back(one);
+  return all.empty() ? nullptr : draw(all);
+}
+
+// False if there is nobody for it.
+bool aim(Target::Kind kind, Target*& target) {
+  std::vector<Target*> heroes;
+  switch (kind) {
+    case Target::ONE_ENEMY:
+    case Target::CENTER_ENEMY: return (target = living(Battle::foes));
+    case Target::ONE_ALLY: return (target = living(Battle::players));
+    case Target::ONE_ANY: return (target = chance.with(0.5) ? living(Battle::foes) : living(Battle::players));
+    case Target::ANY_ALLY: target = draw(Battle::players); return true;
+    case Target::DEAD_ALLY:
+    case Target::READY_ALLY:
+    case Target::SWAPABLE_ALLY:
+      for (Player* hero : Battle::players) {
+        bool fits = kind == Target::DEAD_ALLY    ? hero->dead
+                    : kind == Target::READY_ALLY ? hero->canTakeTurn()
+                                                 : !hero->turnTaken && !hero->has(Status::FREEZE) && !hero->has(Status::SLIME);
+        if (fits) heroes.push_back(hero);
+      }
+      return !heroes.empty() && (target = draw(heroes));
+    case Target::AUTO: target = Battle::currentPlayer; return true;
+    default: target = nullptr; return true;
+  }
+}
+
+bool command(const char* menu, Battle::Selected what) {
+  Target* target = nullptr;
+  if (!what || !aim(what.target(), target)) return false;
+  pilot::command(menu, what, target);
+  return true;
+}
+
+bool tactics(const Player&) {
+  Spell* spell = draw(std::vector{Spells::defend, Spells::skip, Spells::swap, Spells::standby, Spells::flee});
+  if (spell == Spells::standby && (!Battle::standbyPlayer || Battle::players.size() < 2)) return false;
+  if (spell == Spells::flee && (!Game::fleeable || !chance.with(0.1))) return false;
+  return command("tactics", spell);
+}
+
+bool changeClothes(Player& hero) {
+  HeroKit before = hero;
+  dress(hero);
+  if (hero.worn() == before.worn()) return false;
+  hero.buffHP();
+  hero.buffMP();
+  pilot::command("equip", {}, &hero);
+  return true;
+}
+
+bool skill(Player& hero) {
+  std::vector<Spell*> all;
+  for (auto* list : {&hero.skillsMain, &hero.skillsSub})
+    for (Spell* spell : *list)
+      if (spell && spell->level > 0 && spell->getStats().MP <= hero.realMP) all.push_back(spell);
+  return !hero.has(Status::SYPHON) && !all.empty() && command("skill", draw(all));
+}
+
+bool limitBreak(Player& hero) {
+  std::vector<Spell*> all;
+  for (Spell* spell : hero.skillsLimit)
+    if (spell && spell->level > 0 && spell->owned) all.push_back(spell);
+  return hero.limit >= 100 && !all.empty() && command("attack", draw(all));
+}
+
+bool summon(Player&) {
+  std::vector<Spell*> all;
+  for (Spell* spell : Spells::summons)
+    if (spell->owned && spell->getStats().MP <= Battle::SP) all.push_back(spell);
+  return !all.empty() && command("summon", draw(all));
+}
+
+bool item(Player&) {
+  std::vector<Item*> all;
+  for (Item* food : Items::FOOD_LIST)
+    if (food && food->quantity > 0) all.push_back(food);
+  return !all.empty() && command("item", draw(all));
+}
+
+void commandAnything(Player& hero) {
+  using Try = bool (*)(Player&);
+  static const std::vector<Try> ways{skill, skill, skill, limitBreak, summon, item, changeClothes,
+                                     [](Player& one) { return tactics(one); }};
+  for (int i = 0; i < 4; ++i)
+    if (draw(ways)(hero)) return;
+  Target* target = nullptr;
+  if (aim(hero.skillsLimit[0]->target, target)) pilot::command("attack", hero.skillsLimit[0], target);
+}
+
+// ---------------------------------------------------------------- what must hold at every step
+
+std::string outOfRange(const Target& one) {
+  std::ostringstream out;
+  auto within = [&](const char* what, double value, double least, double most) {
+    if (!(value >= least && value <= most)) out << " " << what << "=" << value;
+  };
+  within("HP", one.realHP, 0, one.dead ? 0 : one.maxHP);
+  within("maxHP", one.maxHP, 1, 2e9);
+  for (int i = 0; i < Status::COUNT; ++i) within("status", one.status[i], 0, 9);
+  for (int i = 0; i < Stats::COUNT; ++i) within("buff", one.buffs[i], 50, 170);
+  for (Stats::Id id : {Stats::ATTACK, Stats::MAGIC_ATTACK}) within("attack", one.getStat(id), 0, INFINITY);
+  for (Stats::Id id : {Stats::DEFENCE, Stats::MAGIC_DEFENCE, Stats::ACCURACY, Stats::EVADE})
+    within(std::string(value(id)).c_str(), one.getStat(id), 1e-9, 1e9);
+  if (one.isPlayer) {
+    auto& hero = static_cast<const Player&>(one);
+    within("MP", hero.realMP, 0, hero.maxMP);
+    within("limit", hero.limit, 0, 100);
+    within("slime", hero.slime, 0, 4);
+  }
+  // When a hero is asked, everybody is back from where a spell had sent him.
+  if (!one.graphic && !one.dead) out << " no body";
+  if (one.graphic && !one.graphic->visible) out << " unseen";
+  if (one.dead && one.has(Status::AUTOLIFE)) out << " didn't rise again";
+  std::string wrong = out.str();
+  return wrong.empty() ? "" : one.graphicType + ":" + wrong;
+}
+
+std::string check() {
+  for (const Player* one : Battle::players)
+    if (auto wrong = outOfRange(*one); !wrong.empty()) return wrong;
+  for (const Foe* one : Battle::foes)
+    if (auto wrong = one ? outOfRange(*one) : ""; !wrong.empty()) return wrong;
+  if (Battle::SP < 0 || Battle::SP > Battle::maxSP) return "SP=" + std::to_string(Battle::SP);
+  return "";
+}
+
+}  // namespace
+
+Drill drill(std::uint64_t seed) {
+  Drill result;
+  chance.seed(seed);
+  stage::rules.seed(seed);
+  stage::looks.seed(seed);
+  Options::clearCheats();
+  Main::initState();
+  drawOptions();
+  drawParty();
+  static std::vector<battles::Wave> waves;
+  waves = drawWaves(result.who);
+  const bool endless = Global::battleMode && chance.with(0.3);
+  const double sense = chance.with(0.5) ? 0.9 : 0.1;  // how often the heroes know what they do
+
+  stage::onLog([&](const std::string& line) {
+    if (result.fault.empty()) result.fault = line;
+  });
+  Game::foes = endless ? &battles::endlessMarathon() : &waves;
+  Game::startBattle();
+  const long begin = stage::ticks();
+  int phase = 0;
+  while (Game::mode == Game::BATTLE && result.fault.empty()) {
+    if (Battle::turnPhase < phase) ++result.rounds;
+    phase = Battle::turnPhase;
+    if (Battle::menu && Battle::menu->speaking()) {
+      Battle::menu->nextText();
+    } else if (Battle::menu && Battle::menu->turnStarted && Battle::currentPlayer) {
+      if (auto wrong = check(); !wrong.empty()) result.fault = wrong;
+      // Whoever can't win within so many rounds runs away, also where one can't.
+      if (result.rounds >= 60)
+        pilot::command("tactics", Spells::flee, Battle::currentPlayer);
+      else if (chance.with(sense))
+        playBattle();
+      else
+        commandAnything(*Battle::currentPlayer);
+    }
+    stage::tick();
+  }
+  result.ticks = stage::ticks() - begin;
+  stage::onLog({});
+  if (Game::mode == Game::BATTLE) Game::endBattle();
+  Options::clearCheats();
+  Debug::moreAutoSkills = false;
+  Options::difficulty = Options::NORMAL;
+  return result;
+}
+
+}  // namespace pilot

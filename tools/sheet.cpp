@@ -2,8 +2,12 @@
 #include <cstdio>
 #include <filesystem>
 #include <functional>
+#include <future>
+#include <mutex>
 
 #include "anim/figure.h"
+#include "anim/icon_art.h"
+#include "anim/panels.h"
 #include "anim/svg.h"
 #include "data/reader.h"
 #include "stage/content.h"
@@ -35,7 +39,11 @@ class Sheet {
     Canvas all(zoom);
     all.fill({0, 0, width, y + 4}, ground);
     for (auto& draw : drawn) draw(all);
-    screen.render(all);
+    static std::mutex one;
+    {
+      std::lock_guard guard(one);
+      screen.render(all);
+    }
     screen.save(file);
   }
 
@@ -143,15 +151,222 @@ void heroes(const std::string& to) {
   sheet.save(to);
 }
 
+void clothes(const std::string& to) {
+  Sheet sheet(1250, 0.6);
+  const std::map<std::string, std::pair<const char*, const char*>> who{{"hat-m", {"Zari", "Zeviz"}},
+                                                                       {"armour-m", {"Zeviz", "Zari"}},
+                                                                       {"hat-f", {"Duzeror", "Vuza"}},
+                                                                       {"armour-f", {"Vuza", "Duzeror"}}};
+  std::string last;
+  int count = 0;
+  for (auto& row : data::Table("figures/pieces/pieces.tsv")) {
+    std::string list(row.key().text), skin(row.at(1).text), look = list + ' ' + skin;
+    if (list != last) sheet.heading(last = list);
+    if (auto wearer = who.find(list); wearer != who.end()) {
+      std::string name = ++count % 2 ? wearer->second.first : wearer->second.second;
+      Figure figure = Figure::hero(name).wear("it", look);
+      bool hat = list.starts_with("hat");
+      if (hat) figure.wear("armour", start.at(name)[0]);
+      sheet.add(skin, {-62, hat ? -205.0 : -152.0, 124, hat ? 212.0 : 160.0},
+                [figure](Canvas& c) { figure.draw(c, 0); });
+    } else {
+      Picture piece = anim::pieceAlone(look);
+      Box box = piece.box();
+      sheet.add(skin, {box.x - 6, box.y - 4, std::max(30.0, box.width + 12), box.height + 12},
+                [piece](Canvas& c) { c.picture(piece); });
+    }
+  }
+  sheet.save(to);
+}
+
+void poses(const std::string& to) {
+  Sheet sheet(2420, 0.62);
+  const std::pair<const char*, const char*> shown[] = {
+      {"Zari", "strike"},   {"Vuza", "shoot"},     {"Duzeror", "cast"}, {"Zeviz", "hurt"}, {"Zari", "fall"},
+      {"Duzeror", "heal"},  {"Slime", "strike"},   {"Bat", "fall"},     {"Bush", "fall"},  {"Golem", "strike"},
+      {"Dragon", "strike"}, {"Defender1", "fall"}, {"Oak1", "strike"}};
+  for (auto& [name, pose] : shown) {
+    bool hero = start.contains(name);
+    Figure figure = hero ? dressed(name, start.at(name)) : Figure::foe(name);
+    Box box = viewOf(std::string("figures/") + (hero ? "heroes/" : "foes/") + name + ".svg");
+    for (double at : {0.2, 0.42, 0.6, 1.0})
+      sheet.add(std::string(name) + ' ' + pose + ' ' + std::to_string(int(at * 100)),
+                {box.x - 60, box.y - 12, box.width + 90, box.height + 12}, [=, pose = pose](Canvas& c) {
+                  figure.draw(c, 0, {pose, at});
+                });
+  }
+  sheet.save(to);
+}
+
+void people(const std::string& to) {
+  Sheet sheet(1150, 1.3);
+  int count = 0;
+  for (auto& row : data::Table("figures/people/people.tsv")) {
+    std::string key(row.key().text);
+    sheet.add(key, {-38, -112, 76, 118}, [figure = Figure::person(key), frame = 5 * count++](Canvas& c) {
+      c.push(Matrix::at(0, 0, 0.56, 0.56));
+      figure.draw(c, frame);
+      c.pop();
+    });
+  }
+  sheet.save(to);
+}
+
+// Everybody on the map: standing, two steps, opening something, and the animals.
+void map(const std::string& to) {
+  Sheet sheet(1010, 1.5);
+  auto add = [&](const Figure& figure, Pose pose, double frame = 0) {
+    sheet.add("", {-32, -96, 64, 108}, [=](Canvas& c) {
+      c.push(Matrix::at(0, 0, 0.54, 0.54));
+      figure.draw(c, frame, pose);
+      c.pop();
+    });
+  };
+  for (auto& [name, looks] : start)
+    for (auto side : {"down", "right", "up", "left"}) add(dressed(name, looks).seenFrom(side), {}, 9);
+  for (auto& [name, side] :
+       std::map<std::string, std::string>{{"Vuza", "right"}, {"Zari", "down"}, {"Duzeror", "left"}, {"Zeviz", "up"}}) {
+    sheet.heading(name + " walks");
+    for (int i = 0; i < 15; ++i)
+      add(dressed(name, start.at(name)).seenFrom(side), i % 7 ? Pose{"walk", i / 7.0} : Pose{});
+  }
+  sheet.heading("Opening, being healed, warping away");
+  for (auto side : {"right", "down", "up"}) add(dressed("Zari", start.at("Zari")).seenFrom(side), {"open", 0.6});
+  add(dressed("Duzeror", start.at("Duzeror")).seenFrom("down"), {"heal", 0.4});
+  for (double at : {0.3, 0.5, 0.66, 0.74, 0.8, 0.86})
+    add(dressed("Zari", start.at("Zari")).seenFrom("down"), {"warp", at});
+  sheet.heading("Animals");
+  for (auto& file : contentIn("figures/animals/"))
+    for (int variant : variantsOf("figures/animals/" + file))
+      add(Figure::animal(file.substr(0, file.size() - 4), variant), {});
+  sheet.save(to, rgb(0x98d069));
+}
+
+void moods(const std::string& to) {
+  Sheet sheet(1404, 1);
+  for (auto& [name, looks] : start)
+    for (auto& row : data::Table("figures/people/moods.tsv")) {
+      Figure figure = Figure::hero(name).wear("hat", looks[1]).mood(row.key().whole());
+      sheet.add(std::string(row.key().text) + ' ' + std::string(row.at(1).text), {-10, -30, 116, 132},
+                [figure](Canvas& c) {
+                  kit::draw(c, "portrait", {0, 0, 96, 96});
+                  figure.drawPortrait(c, 96);
+                });
+    }
+  sheet.save(to);
+}
+
+void story(const std::string& to) {
+  Sheet sheet(1420, 1);
+  for (auto& file : contentIn("figures/pictures/"))
+    sheet.add(file, {-5, 0, 710, 405},
+              [number = std::atoi(file.c_str())](Canvas& c) { c.picture(anim::storyPicture(number)); });
+  sheet.save(to);
+}
+
+void icons(const std::string& to) {
+  Sheet sheet(1304, 1);
+  for (auto& row : data::Table("icons/icons.tsv")) {
+    std::string key(row.key().text);
+    bool tile = row.at(2).text.starts_with("tile");
+    Picture icon = anim::mark(key);
+    sheet.add(key, {-2, -2, 54, 56}, [=](Canvas& c) {
+      if (!tile) kit::draw(c, "slot", {0, 0, 50, 50});
+      c.picture(icon);
+    });
+  }
+  sheet.save(to, rgb(0xa7abd6));
+}
+
+// Every piece of the interface at work.
+void interface(const std::string& to) {
+  Screen screen(1500, 1260);
+  Canvas c(1.5);
+  c.fill({0, 0, 1000, 840}, rgb(0xcfe3d2));
+  auto put = [&](const Clip& clip, double x, double y) {
+    c.push(Matrix::at(x, y));
+    clip.draw(c);
+    c.pop();
+  };
+  put(kit::Panel({0, 0, 270, 150}, "装备"), 24, 40);
+  kit::write(c, 44, 62, "标题 20 px", kit::heading());
+  kit::write(c, 44, 94, "正文 14 px  Body text", kit::body());
+  kit::write(c, 44, 116, "说明 12 px  Captions", kit::caption());
+  kit::write(c, 44, 140, "+23", {.size = 14, .colour = kit::good});
+  kit::write(c, 84, 140, "-6", {.size = 14, .colour = kit::bad});
+  double x = 320;
+  for (auto tone : {"blue", "gold", "green", "red", "violet", "teal"})
+    put(kit::Button(88, 35, tone, tone), x, 34), x += 100;
+  kit::Button off(88, 35, "确定"), lit(88, 35, "确定"), iconed(88, 35, "攻击", "red"),
+      german(88, 35, "Ausrüstungen", "teal"), round(40, 40, "", "violet");
+  off.enabled = false, lit.chosen = true;
+  iconed.icon = anim::icon(196), german.icon = anim::mark("defence"), round.icon = anim::mark("fire");
+  x = 320;
+  for (auto* button : {&off, &lit, &iconed, &german, &round}) put(*button, x, 84), x += 100;
+  kit::draw(c, "button-pressed", {820, 84, 88, 35}, "blue");
+  x = 320;
+  double part = 0.92;
+  for (auto kind : {"hp", "mp", "limit", "sp", "exp", "foe"}) {
+    kit::Bar::drawBar(c, kind, {x, 134, 100, 16}, part, "85/120");
+    kit::Bar::drawBar(c, kind, {x, 156, 61, 7}, part);
+    kit::Bar::drawBar(c, kind, {x, 168, 100, 10}, part * part * part * 0.3);
+    x += 110, part -= 0.16;
+  }
+  x = 24;
+  for (int state = 0; state < 5; ++state) {
+    kit::Slot slot(state == 4 ? Picture() : anim::icon(25 + state * 7),
+                   state == 4 ? "" : std::to_string(8 * state + 6));
+    slot.chosen = state == 1, slot.enabled = state != 3;
+    put(slot, x, 214), x += 58;
+  }
+  x = 330;
+  for (auto mark : {"target", "target-over", "swap", "info", "arrow", "cursor", "stud", "next"})
+    kit::draw(c, mark, x, 240), x += mark[0] == 't' ? 80 : 46;
+  for (auto piece : {"knob", "check", "check-on"}) kit::draw(c, piece, x, 230), x += 34;
+  x = 700;
+  for (auto& [name, change, number] :
+       std::initializer_list<std::tuple<const char*, anim::Change, const char*>>{{"burn", anim::Change::none, "2"},
+                                                                                 {"attack", anim::Change::rises, "30"},
+                                                                                 {"defence", anim::Change::falls, "20"},
+                                                                                 {"regen", anim::Change::none, "3"}}) {
+    c.push(Matrix::at(x, 280));
+    anim::drawChip(c, name, change, number);
+    c.pop();
+    x += 26;
+  }
+  put(kit::Tip("火焰剑 Lv 3", "燃烧的剑刃，使敌人灼伤。"), 80, 370);
+  put(kit::Tip("Flame Sword", "A burning blade that sets foes on fire, unless they are wet."), 330, 370);
+  kit::Panel speech({0, 0, 640, 140}, "艾莉", "paper");
+  speech.titleAt = 170;
+  put(speech, 24, 400);
+  kit::draw(c, "portrait", {44, 420, 104, 104});
+  c.push(Matrix::at(44, 420));
+  Figure::person("ellie").drawPortrait(c, 104);
+  c.pop();
+  auto talk = kit::paper();
+  talk.width = 480;
+  kit::write(c, 164, 426, "妈妈说，枕头底下放个松饼就能睡着。可是松饼都被我们吃光了……", talk);
+  kit::draw(c, "next", 620, 508);
+  kit::draw(c, "well", {700, 400, 200, 100});
+  c.push(Matrix::at(30, 580, 0.5, 0.5));
+  kit::drawFrame(c);
+  c.pop();
+  screen.render(c);
+  screen.save(to);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
   if (count < 2) return std::puts("sheet DIRECTORY [NAME ...]"), 1;
   std::filesystem::create_directories(arguments[1]);
-  const std::pair<std::string, void (*)(const std::string&)> all[] = {{"foes", foes}, {"heroes", heroes}};
+  const std::pair<std::string, void (*)(const std::string&)> all[] = {
+      {"foes", foes}, {"heroes", heroes}, {"clothes", clothes}, {"poses", poses}, {"people", people},
+      {"map", map},   {"moods", moods},   {"story", story},     {"icons", icons}, {"interface", interface}};
+  std::vector<std::future<void>> sheets;
   for (auto& [name, draw] : all) {
     bool wanted = count == 2;
     for (int i = 2; i < count; ++i) wanted |= name == arguments[i];
-    if (wanted) draw(std::string(arguments[1]) + '/' + name + ".png");
+    if (wanted) sheets.push_back(std::async(std::launch::async, draw, std::string(arguments[1]) + '/' + name + ".png"));
   }
 }

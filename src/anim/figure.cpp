@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "anim/svg.h"
+#include "anim/wardrobe.h"
 #include "data/reader.h"
 #include "stage/content.h"
 #include "stage/log.h"
@@ -16,9 +17,9 @@ using stage::Matrix;
 using stage::Point;
 using svg::Element;
 
-namespace {
+static const std::string folder = "figures/";
 
-const std::string folder = "figures/";
+namespace {
 
 // ---- tables
 
@@ -72,162 +73,17 @@ Moment momentOf(const std::vector<Moment>& rows, double at) {
           k > 0.5 ? b.face : a.face};
 }
 
-// The row of a table by its first cells; tables stay as long as the program.
-using Index = std::map<std::string, const data::Table::Row*, std::less<>>;
-Index indexed(const std::string& file, bool twoCells = false) {
-  Index index;
-  auto* table = new data::Table(folder + file);
-  for (auto& row : *table) {
-    std::string key(row.key().text);
-    if (twoCells) key += ' ' + std::string(row.at(1).text);
-    index.emplace(key, &row);
-  }
-  return index;
-}
-
-const Index& pieces() {
-  static const auto* rows = new Index(indexed("pieces/pieces.tsv", true));
-  return *rows;
-}
 const Index& people() {
-  static const auto* rows = new Index(indexed("people/people.tsv"));
+  static const auto* rows = new Index(indexed("figures/people/people.tsv"));
   return *rows;
 }
 const Index& moods() {
-  static const auto* rows = new Index(indexed("people/moods.tsv"));
+  static const auto* rows = new Index(indexed("figures/people/moods.tsv"));
   return *rows;
 }
 const Index& builds() {
-  static const auto* rows = new Index(indexed("people/builds.tsv"));
+  static const auto* rows = new Index(indexed("figures/people/builds.tsv"));
   return *rows;
-}
-
-std::vector<std::string> words(std::string_view text) {
-  std::vector<std::string> all;
-  while (!text.empty()) {
-    std::string_view word = text.substr(0, text.find(' '));
-    text.remove_prefix(std::min(text.size(), word.size() + 1));
-    if (!word.empty()) all.emplace_back(word);
-  }
-  return all;
-}
-
-// ---- shapes that can be worn
-
-struct Shape {
-  const Element* file;
-  const Element* art;
-};
-
-// By name; those of the icons serve as things in hand: "icon-muffin".
-const std::map<std::string, Shape, std::less<>>& shapes() {
-  static const auto* all = [] {
-    auto* shapes = new std::map<std::string, Shape, std::less<>>;
-    auto collect = [&](auto& self, const Element& file, const Element& element, const std::string& prefix) -> void {
-      for (const Element& child : element.children) {
-        if (child.tag == "g" && child.has("id")) (*shapes)[prefix + std::string(child["id"])] = {&file, &child};
-        self(self, file, child, prefix);
-      }
-    };
-    for (auto& name : stage::contentIn(folder + "pieces/"))
-      if (name.ends_with(".svg")) {
-        const Element& file = svg::file(folder + "pieces/" + name);
-        collect(collect, file, file, "");
-      }
-    const Element& icons = svg::file("icons/shapes.svg");
-    collect(collect, icons, icons, "icon-");
-    return shapes;
-  }();
-  return *all;
-}
-
-// 'hat-cap-down' from the front; from behind the same without its front.
-const Shape* seen(const std::string& name, const std::string& view) {
-  auto find = [&](const std::string& full) -> const Shape* {
-    auto found = shapes().find(full);
-    return found == shapes().end() ? nullptr : &found->second;
-  };
-  const Shape* shape = view == "up" ? find(name + "-up") : nullptr;
-  if (!shape && (view == "up" || view == "down")) shape = find(name + "-down");
-  return shape ? shape : find(name);
-}
-
-struct Look {
-  std::vector<std::string> shapes, colours;
-};
-
-Look lookOf(const std::string& text) {
-  Look look;
-  if (auto row = pieces().find(text); row != pieces().end()) {
-    look.shapes = words((*row->second)["pieces"].text);
-    for (auto role : {"a", "b", "c", "d", "e"}) look.colours.emplace_back((*row->second)[role].text);
-    return look;
-  }
-  for (auto& word : words(text)) {
-    std::string colour = svg::colour(word);
-    (colour[0] == '#' ? look.colours : look.shapes).push_back(colour);
-  }
-  // Hair brings what lies behind and on top of the head.
-  for (size_t i = 0, own = look.shapes.size(); i < own; ++i)
-    if (look.shapes[i].starts_with("hair-"))
-      for (auto part : {"hairback", "hairtop"}) look.shapes.push_back(part + look.shapes[i].substr(4));
-  return look;
-}
-
-struct Worn {
-  const Element* art;
-  std::shared_ptr<const svg::Dress> dress;
-  bool icon;
-};
-
-struct Wardrobe {
-  std::map<std::string, std::vector<Worn>, std::less<>> slots;
-  std::set<std::string, std::less<>> hidden;
-};
-
-// Colours come from the look, else from the shape's file; those of skin and hair from the wearer.
-void putOn(Wardrobe& wardrobe, const std::string& text, const svg::Colours& own, const std::string& view, bool lashes,
-           const std::string& flairSlot, stage::Colour dye = {}, double dyed = 0) {
-  Look look = lookOf(text);
-  std::map<const Element*, std::shared_ptr<svg::Dress>> dresses;
-  for (auto& name : look.shapes) {
-    const Shape* shape = seen(name, view);
-    if (!shape) {
-      // Hair needn't have a back or a top, and some things can't be seen from all sides.
-      if (!name.starts_with("hairback") && !name.starts_with("hairtop")) stage::log("figures: no shape ", name);
-      continue;
-    }
-    auto& dress = dresses[shape->file];
-    if (!dress) {
-      dress = std::make_shared<svg::Dress>();
-      dress->file = shape->file;
-      for (const Element& child : shape->file->children)
-        if (child.tag == "style") svg::addRules(dress->colours, child.text);
-      for (size_t i = 0; i < look.colours.size() && i < 5; ++i)
-        if (!look.colours[i].empty()) svg::addTones(dress->colours, char('a' + i), look.colours[i]);
-      if (dyed > 0) svg::mix(dress->colours, dye, dyed);
-      std::string_view mine = shape->file->has("data-own") ? (*shape->file)["data-own"] : "sh";
-      for (auto& [name, rule] : own)
-        if (mine.find(name[0]) != mine.npos) dress->colours[name] = rule;
-      if (view == "up") dress->without.insert("data-front");
-      if (!lashes) dress->without.insert("data-lashes");
-    }
-    std::string slot = name.substr(0, name.find('-'));
-    bool icon = slot == "icon";
-    if (slot == "flair") slot = flairSlot;
-    if (icon || slot == "item") slot = "hold";
-    // On the map weapons hang on the back, but for staves.
-    bool drawn = slot == "staff" || (view.empty() && (slot == "sword" || slot == "gun" || slot == "bow"));
-    if (drawn) slot = "weapon";
-    wardrobe.slots[slot].push_back({shape->art, dress, icon});
-    for (auto& part : words((*shape->art)["data-hides"])) wardrobe.hidden.insert(part);
-  }
-}
-
-void add(svg::Sketch& sketch, const Worn& worn) {
-  if (worn.icon) sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\">");
-  sketch.add(*worn.art, *worn.dress, worn.icon ? "transform=\"translate(-25 -32)\"" : "");
-  if (worn.icon) sketch.write("</g>");
 }
 
 std::string face(int number, const std::vector<std::string>& own) {
@@ -242,6 +98,12 @@ std::string face(int number, const std::vector<std::string>& own) {
     ++i;
   }
   return look;
+}
+
+std::vector<std::string> words(std::string_view text) {
+  std::vector<std::string> all;
+  for (auto& word : data::Piece{text, {}, 0}.words()) all.emplace_back(word.text);
+  return all;
 }
 
 // ---- motions
@@ -453,7 +315,6 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
     if (same != worn.end()) same->second = look;
     else worn.emplace_back(name, look);
   }
-  std::map<std::string, int, std::less<>> none;
   for (auto& [name, look] : worn)
     if (name == "mood" && !look.empty() && std::isdigit(static_cast<unsigned char>(look[0])))
       look = face(std::atoi(look.c_str()), looks.person.empty()
@@ -464,8 +325,8 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
       if (name == "mood" && look.find("shade") == look.npos) look += " shade-bags";
   if (looks.dyed > 0) svg::mix(dress.colours, looks.dye, looks.dyed);
 
-  Wardrobe wardrobe;
-  wardrobe.hidden.insert(looks.hidden.begin(), looks.hidden.end());
+  const Wearer wearer{dress.colours, view, lashes, looks.dye, looks.dyed};
+  Wardrobe wardrobe(wearer);
   int flairs = 0;
   for (auto& [name, look] : worn) {
     if (look.empty() || look == "-") continue;
@@ -474,9 +335,9 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
     // "flair2" says itself where it belongs.
     std::string place =
         name.starts_with("flair") && name.size() > 5 ? name : "flair" + std::to_string(std::max(1, flairs));
-    putOn(wardrobe, look, dress.colours, view, lashes, place, looks.dye, looks.dyed);
+    wardrobe.putOn(look, place);
   }
-  bool holds = wardrobe.slots.contains("weapon") || wardrobe.slots.contains("hold");
+  bool holds = wardrobe.fills("weapon") || wardrobe.fills("hold");
 
   // How the whole moves.
   body->facing = rig.has("data-face") ? rig.numbers("data-face").front() : -1;
@@ -556,14 +417,16 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
     }
     if (looks.head && name != "head" && (*group)["data-on"] != "head") continue;
     if (name == "fx" && onMap && !looks.head) continue;
-    if (wardrobe.hidden.contains(name)) continue;
-    if (group->has("data-with") && !wardrobe.slots.contains((*group)["data-with"])) continue;
+    if (wardrobe.hides(name) || std::find(looks.hidden.begin(), looks.hidden.end(), name) != looks.hidden.end())
+      continue;
+    if (group->has("data-with") && !wardrobe.fills((*group)["data-with"])) continue;
 
     const Element* art = group;
     if (auto side = drawn.find(name + '-' + view); side != drawn.end()) art = side->second;
     else if (auto usual = drawn.find(name); usual != drawn.end()) art = usual->second;
-    auto slot = group->has("data-slot") ? wardrobe.slots.find((*group)["data-slot"]) : wardrobe.slots.end();
-    if (slot == wardrobe.slots.end() && art->children.empty()) continue;
+    std::string_view slot = (*group)["data-slot"];
+    bool filled = !slot.empty() && wardrobe.fills(slot);
+    if (!filled && art->children.empty()) continue;
 
     int at = joint(joint, name);
     bool shadow = name == "shadow";
@@ -574,11 +437,11 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
     }
     // It stands where the rig says, with the strokes of its own drawing.
     sketch->write("<g transform=\"" + std::string((*group)["transform"]) + "\">");
-    if (slot == wardrobe.slots.end()) {
+    if (!filled) {
       sketch->add(*art, dress, "transform=\"translate(0)\"");
     } else {
       sketch->open(*art, dress, "transform=\"translate(0)\"");
-      for (const Worn& piece : slot->second) add(*sketch, piece);
+      wardrobe.draw(*sketch, slot);
       sketch->write("</g>");
     }
     sketch->write("</g>");
@@ -766,11 +629,11 @@ const std::vector<std::string>& poseNames() {
 
 stage::Picture pieceAlone(const std::string& look) {
   return stage::Picture::made("piece " + look, [&] {
-    Wardrobe wardrobe;
-    putOn(wardrobe, look, {}, "", true, "flair1");
+    const Wearer nobody{{}, "", true};
+    Wardrobe wardrobe(nobody);
+    wardrobe.putOn(look);
     svg::Sketch sketch;
-    for (auto& [slot, worn] : wardrobe.slots)
-      for (const Worn& piece : worn) add(sketch, piece);
+    for (auto& piece : wardrobe.all()) piece.draw(sketch);
     return sketch.text();
   });
 }
@@ -801,11 +664,11 @@ stage::Picture storyPicture(int number) {
       double dyed = std::atof(dyes[1].c_str());
       std::string who = get("figure"), prefix = "s" + std::to_string(++count) + '_', art;
       if (who.empty()) {
-        Wardrobe wardrobe;
-        putOn(wardrobe, get("look"), {}, "", true, "flair1", dye, dyed);
+        const Wearer nobody{{}, "", true, dye, dyed};
+        Wardrobe wardrobe(nobody);
+        wardrobe.putOn(get("look"));
         svg::Sketch sketch;
-        for (auto& [slot, worn] : wardrobe.slots)
-          for (const Worn& piece : worn) add(sketch, piece);
+        for (auto& piece : wardrobe.all()) piece.draw(sketch);
         art = sketch.inner(prefix);
       } else {
         std::string pose = get("pose");

@@ -270,9 +270,12 @@ void Sketch::tag(const Element& shape, const Dress& dress, const std::string& at
     all.emplace_back(name, value);
   };
   std::string_view classes = shape["class"];
+  auto given = [&](std::string_view name) {
+    size_t at = attributes.find(std::string(name) + "=\"");
+    return at != attributes.npos && (at == 0 || attributes[at - 1] == ' ');
+  };
   for (auto& [name, value] : shape.attributes)
-    if (name != "class" && name != "id" && name != "display" && !name.starts_with("data-") &&
-        !(name == "transform" && attributes.find("transform=") != attributes.npos))
+    if (name != "class" && name != "id" && name != "display" && !name.starts_with("data-") && !given(name))
       set(name, value);
   while (!classes.empty()) {
     std::string_view one = classes.substr(0, classes.find(' '));

@@ -21,7 +21,7 @@ struct Bitmap {
 class Picture {
  public:
   Picture() = default;
-  // Picture("places/title/background.svg"), Picture("interface/atlas.svg", "panel"). `style` replaces what the file's
+  // Picture("places/title/background.svg"), Picture("figures/foes/Bat.svg", "body"). `style` replaces what the file's
   // <style> says of the classes that it names (".a1{fill:#7fd04c}").
   explicit Picture(const std::string& file, const std::string& id = {}, const std::string& style = {});
   // A drawing put together by the game; `svg` is only asked when `key` isn't known yet. Without a viewBox it is as

@@ -1,0 +1,177 @@
+#include "anim/icon_art.h"
+
+#include <array>
+
+#include "anim/svg.h"
+#include "anim/wardrobe.h"
+#include "stage/content.h"
+#include "stage/log.h"
+#include "stage/text.h"
+
+namespace anim {
+namespace {
+
+// The palette's tones as icons use them: light, middle, dark, outline; stronger than those of figures, since icons are
+// small.
+constexpr std::pair<std::string_view, std::array<std::string_view, 4>> palette[] = {
+    {"leaf", {"#d8f78e", "#7fd04c", "#2f8f46", "#1b4f2e"}},  {"sky", {"#c4ecff", "#4fb2ee", "#2566b8", "#173a6e"}},
+    {"ice", {"#f4ffff", "#a8e6f6", "#58a9d6", "#275a86"}},   {"violet", {"#dcc6ff", "#9068d6", "#54329a", "#2f1a5c"}},
+    {"rose", {"#ffcbd8", "#f0688e", "#b4305f", "#661a3c"}},  {"ember", {"#ffb58c", "#f0553c", "#a8262e", "#5c1220"}},
+    {"sun", {"#fff3a6", "#ffc93c", "#e08a1e", "#74400f"}},   {"earth", {"#f2cd9e", "#b97f4a", "#75472a", "#40241a"}},
+    {"stone", {"#eef0ea", "#aab2b4", "#69737c", "#333c48"}}, {"steel", {"#f6fbff", "#b9cfe0", "#7390a8", "#2f4356"}},
+    {"cream", {"#fffbe8", "#f5e6bd", "#d2b27c", "#6b4d33"}}, {"night", {"#8a86a8", "#4a4766", "#2a2842", "#151326"}},
+    {"teal", {"#c9fff2", "#4fd0c0", "#1f8a98", "#124a5c"}},  {"flame", {"#ffe07a", "#ff9a3c", "#e04a2a", "#6b1c1c"}},
+    {"white", {"#ffffff", "#f4f6fc", "#c3c9de", "#4a4f70"}}};
+
+void addIconTones(svg::Colours& colours, char role, std::string_view base) {
+  for (auto& [name, tones] : palette)
+    if (name == base) {
+      auto key = [&](char kind) { return std::string{role, kind}; };
+      for (size_t i = 0; i < 4; ++i)
+        colours[key(char('1' + i))] = {{"fill", std::string(tones[i])}, {"stop-color", std::string(tones[i])}};
+      colours[key('o')] = {{"stroke", std::string(tones[3])}};
+      colours[key('s')] = {{"stroke", std::string(tones[1])}};
+      return;
+    }
+  svg::addTones(colours, role, base);
+}
+
+const svg::Element* shapeOf(const std::string& name) {
+  static const auto* shapes = [] {
+    auto* shapes = new std::map<std::string_view, const svg::Element*>;
+    auto collect = [&](auto& self, const svg::Element& element) -> void {
+      if (element.tag == "g" && element.has("id")) (*shapes)[element["id"]] = &element;
+      for (auto& child : element.children) self(self, child);
+    };
+    collect(collect, svg::file("icons/shapes.svg"));
+    return shapes;
+  }();
+  auto found = shapes->find(name);
+  return found == shapes->end() ? nullptr : found->second;
+}
+
+// Equipment as heroes wear it, laid out without its wearer.
+void addPiece(svg::Sketch& sketch, Wardrobe& wardrobe) {
+  auto isA = [](const Wardrobe::Worn& piece, std::string_view kind) {
+    return piece.shape.substr(0, piece.shape.find('-')) == kind;
+  };
+  for (auto place :
+       {"translate(17 -49) scale(-1 1) rotate(38)", "translate(-16 -49) rotate(38)"})  // sleeves spread a little
+    for (auto& piece : wardrobe.all())
+      if (isA(piece, "arm")) {
+        sketch.write("<g transform=\"" + std::string(place) + "\">");
+        piece.draw(sketch);
+        sketch.write("</g>");
+      }
+  for (auto& piece : wardrobe.all()) {
+    if (isA(piece, "arm") || isA(piece, "leg") || isA(piece, "back")) continue;
+    if (isA(piece, "bow"))  // string and arrow
+      sketch.write(
+          "<path d=\"M-10 -44L-17 0L-10 44\" fill=\"none\" stroke=\"#fffbe8\" stroke-width=\"2.6\"/><path d=\"M-24 "
+          "0H36\" "
+          "stroke=\"#40241a\" stroke-width=\"7\"/><path d=\"M-24 0H34\" stroke=\"#f2cd9e\" stroke-width=\"3\"/><path "
+          "d=\"M32 "
+          "-8L46 0L32 8ZM-30 -7L-20 0L-30 7L-34 0Z\" fill=\"#f6fbff\" stroke=\"#2f4356\" stroke-width=\"3\"/>");
+    bool pole = isA(piece, "staff") && &piece == &wardrobe.all().front();  // a short one, so that the head stays large
+    if (pole) sketch.write("<g transform=\"translate(0 -39) scale(1 .35)\">");
+    piece.draw(sketch);
+    if (pole) sketch.write("</g>");
+  }
+}
+
+std::string drawing(const data::Table::Row& row) {
+  static const Wearer nobody = [] {
+    Wearer nobody;
+    for (char role : {'s', 'h'})
+      for (char kind : {'1', '2', '3', '4'})
+        nobody.colours[std::string{role, kind}] = {{"fill", "none"}, {"stop-color", "none"}};
+    for (char role : {'s', 'h'})
+      for (char kind : {'o', 's'}) nobody.colours[std::string{role, kind}] = {{"stroke", "none"}};
+    return nobody;
+  }();
+  svg::Dress dress;
+  dress.file = &svg::file("icons/shapes.svg");
+  for (size_t i = 0; i < 4; ++i) {
+    std::string_view colour = row.at(3 + i).text;
+    addIconTones(dress.colours, char('a' + i), colour.empty() ? "steel" : colour);
+  }
+  svg::Sketch sketch;
+  std::vector<std::unique_ptr<Wardrobe>> wardrobes;  // their colours are needed until the end
+  auto layers = row.at(2).words();
+  bool tile = std::any_of(layers.begin(), layers.end(), [](auto& layer) { return layer == "tile"; });
+  bool numbered = !row.key().empty() && row.key().text[0] >= '0' && row.key().text[0] <= '9';
+  sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\"");
+  sketch.write(tile || !numbered ? ">" : " transform=\"translate(2.8 2.8) scale(.888)\">");
+  for (auto& layer : layers) {
+    auto [name, place] = layer.cut('@');
+    double at[4] = {25, 25, 1, 0};
+    auto numbers = place.split(',');
+    for (size_t i = 0; i < numbers.size() && i < 4; ++i) at[i] = numbers[i].number();
+    auto placed = stage::Matrix::at(at[0], at[1], at[2], at[2], at[3]);
+    if (name.text.starts_with("piece:")) {
+      std::string look(name.text.substr(6));
+      look[look.find('.')] = ' ';
+      auto& wardrobe = *wardrobes.emplace_back(std::make_unique<Wardrobe>(nobody));
+      wardrobe.putOn(look);
+      sketch.write("<g stroke-linejoin=\"miter\" stroke-linecap=\"butt\" " + svg::transform(placed) + '>');
+      addPiece(sketch, wardrobe);
+    } else {
+      sketch.write("<g " + svg::transform(placed * stage::Matrix{1, 0, 0, 1, -25, -25}) + '>');
+      if (const svg::Element* shape = shapeOf(std::string(name.text))) sketch.add(*shape, dress);
+      else name.wrong("no shape " + std::string(name.text)), stage::log("icons: no shape ", name.text);
+    }
+    sketch.write("</g>");
+  }
+  sketch.write("</g>");
+  return sketch.text("0 0 50 50");
+}
+
+const Index& rows() {
+  static const auto* rows = new Index(indexed("icons/icons.tsv"));
+  return *rows;
+}
+
+stage::Picture drawn(std::string_view key) {
+  auto row = rows().find(key);
+  if (row == rows().end()) {
+    stage::log("icons: nothing is called ", key);
+    return {};
+  }
+  return stage::Picture::made("icon " + std::string(key), [&] { return drawing(*row->second); });
+}
+
+}  // namespace
+
+stage::Picture icon(int number) { return drawn(std::to_string(number)); }
+stage::Picture mark(std::string_view name) { return drawn(name); }
+bool hasMark(std::string_view name) { return rows().contains(name); }
+
+void drawChip(stage::Canvas& canvas, std::string_view name, Change change, const std::string& number) {
+  using stage::rgb;
+  stage::Colour ground = change == Change::rises   ? rgb(0x2f6b45)
+                         : change == Change::falls ? rgb(0x8a2c3c)
+                                                   : rgb(0x2b2a4c);
+  canvas.fill({0, 0, 22, 22}, rgb(0x1c1a38), 5);
+  canvas.fill({1.5, 1.5, 19, 19}, ground, 3.8);
+  canvas.picture(mark(name), stage::Matrix::at(1.5, 1.5, 0.38, 0.38));
+  if (change != Change::none) {
+    static const auto arrow = stage::Picture::made("chip arrow", [] {
+      return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-5 -5 10 10\"><path d=\"M0 -3.6L3.8 "
+             "0.4H1.5V3.6H-1.5V0.4H-3.8Z\" "
+             "fill=\"#fff\" stroke=\"#1c1a38\" stroke-width=\"1.4\" stroke-linejoin=\"round\"/></svg>";
+    });
+    bool up = change == Change::rises;
+    canvas.picture(arrow, stage::Matrix::at(4.6, up ? 5 : 17, 1, up ? 1 : -1));
+  }
+  if (number.empty()) return;
+  canvas.push(stage::Matrix::at(22.5, 9.5));
+  stage::drawText(canvas, number,
+                  {.size = 11,
+                   .colour = rgb(0xfff8e4),
+                   .outline = rgb(0x1c1a38),
+                   .outlineWidth = 1.6,
+                   .align = stage::TextStyle::right});
+  canvas.pop();
+}
+
+}  // namespace anim

@@ -1,0 +1,142 @@
+#include "anim/wardrobe.h"
+
+#include <algorithm>
+
+#include "stage/content.h"
+#include "stage/log.h"
+
+namespace anim {
+
+using svg::Element;
+
+namespace {
+
+struct Shape {
+  const Element* file;
+  const Element* art;
+};
+
+// By name; those of the icons serve as things in hand: "icon-muffin".
+const std::map<std::string, Shape, std::less<>>& shapes() {
+  static const auto* all = [] {
+    auto* shapes = new std::map<std::string, Shape, std::less<>>;
+    auto collect = [&](auto& self, const Element& file, const Element& element, const std::string& prefix) -> void {
+      for (const Element& child : element.children) {
+        if (child.tag == "g" && child.has("id")) (*shapes)[prefix + std::string(child["id"])] = {&file, &child};
+        self(self, file, child, prefix);
+      }
+    };
+    const std::string folder = "figures/pieces/";
+    for (auto& name : stage::contentIn(folder))
+      if (name.ends_with(".svg")) {
+        const Element& file = svg::file(folder + name);
+        collect(collect, file, file, "");
+      }
+    const Element& icons = svg::file("icons/shapes.svg");
+    collect(collect, icons, icons, "icon-");
+    return shapes;
+  }();
+  return *all;
+}
+
+// "hat-cap-down" from the front; from behind the same without its front.
+const Shape* seen(const std::string& name, const std::string& view) {
+  auto find = [&](const std::string& full) -> const Shape* {
+    auto found = shapes().find(full);
+    return found == shapes().end() ? nullptr : &found->second;
+  };
+  const Shape* shape = view == "up" ? find(name + "-up") : nullptr;
+  if (!shape && (view == "up" || view == "down")) shape = find(name + "-down");
+  return shape ? shape : find(name);
+}
+
+struct Look {
+  std::vector<std::string> shapes, colours;
+};
+
+Look lookOf(const std::string& text) {
+  static const auto* pieces = new Index(indexed("figures/pieces/pieces.tsv", 2));
+  Look look;
+  if (auto row = pieces->find(text); row != pieces->end()) {
+    for (auto& word : (*row->second)["pieces"].words()) look.shapes.emplace_back(word.text);
+    for (auto role : {"a", "b", "c", "d", "e"}) look.colours.emplace_back((*row->second)[role].text);
+    return look;
+  }
+  for (auto& word : data::Piece{text, {}, 0}.words()) {
+    std::string colour = svg::colour(word.text);
+    (colour[0] == '#' ? look.colours : look.shapes).push_back(colour);
+  }
+  // Hair brings what lies behind and on top of the head.
+  for (size_t i = 0, own = look.shapes.size(); i < own; ++i)
+    if (look.shapes[i].starts_with("hair-"))
+      for (auto part : {"hairback", "hairtop"}) look.shapes.push_back(part + look.shapes[i].substr(4));
+  return look;
+}
+
+}  // namespace
+
+// Colours come from the look, else from the shape's file; those of skin and hair from the wearer.
+void Wardrobe::putOn(const std::string& text, const std::string& flairPlace) {
+  Look look = lookOf(text);
+  std::map<const Element*, std::shared_ptr<svg::Dress>> dresses;
+  for (auto& name : look.shapes) {
+    const Shape* shape = seen(name, wearer.view);
+    if (!shape) {
+      // Hair needn't have a back or a top.
+      if (!name.starts_with("hairback") && !name.starts_with("hairtop")) stage::log("figures: no shape ", name);
+      continue;
+    }
+    auto& dress = dresses[shape->file];
+    if (!dress) {
+      dress = std::make_shared<svg::Dress>();
+      dress->file = shape->file;
+      for (const Element& child : shape->file->children)
+        if (child.tag == "style") svg::addRules(dress->colours, child.text);
+      for (size_t i = 0; i < look.colours.size() && i < 5; ++i)
+        if (!look.colours[i].empty()) svg::addTones(dress->colours, char('a' + i), look.colours[i]);
+      if (wearer.dyed > 0) svg::mix(dress->colours, wearer.dye, wearer.dyed);
+      std::string_view mine = shape->file->has("data-own") ? (*shape->file)["data-own"] : "sh";
+      for (auto& [role, rule] : wearer.colours)
+        if (mine.find(role[0]) != mine.npos) dress->colours[role] = rule;
+      if (wearer.view == "up") dress->without.insert("data-front");
+      if (!wearer.lashes) dress->without.insert("data-lashes");
+    }
+    std::string slot = name.substr(0, name.find('-'));
+    if (slot == "flair") slot = flairPlace;
+    if (slot == "icon" || slot == "item") slot = "hold";
+    // On the map weapons hang on the back, but for staves.
+    if (slot == "staff" || (wearer.view.empty() && (slot == "sword" || slot == "gun" || slot == "bow")))
+      slot = "weapon";
+    worn.push_back({name, slot, shape->art, dress});
+    for (auto& part : data::Piece{(*shape->art)["data-hides"], {}, 0}.words()) hidden.emplace(part.text);
+  }
+}
+
+void Wardrobe::Worn::draw(svg::Sketch& sketch) const {
+  bool icon = shape.starts_with("icon-");
+  if (icon) sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\">");
+  sketch.add(*art, *dress, icon ? "transform=\"translate(-25 -32)\"" : "");
+  if (icon) sketch.write("</g>");
+}
+
+bool Wardrobe::fills(std::string_view slot) const {
+  return std::any_of(worn.begin(), worn.end(), [&](const Worn& one) { return one.slot == slot; });
+}
+
+void Wardrobe::draw(svg::Sketch& sketch, std::string_view slot) const {
+  for (const Worn& one : worn)
+    if (one.slot == slot) one.draw(sketch);
+}
+
+Index indexed(const std::string& file, int cells) {
+  Index index;
+  auto* table = new data::Table(file);
+  for (auto& row : *table) {
+    std::string key(row.key().text);
+    for (int i = 1; i < cells; ++i) key += ' ' + std::string(row.at(std::size_t(i)).text);
+    index.emplace(key, &row);
+  }
+  return index;
+}
+
+}  // namespace anim

@@ -5,7 +5,6 @@
 int main() {
   return stage::play("Valdrune 4", [] {
     stage::openSound();
-    Main::start();
-    Main::initMore();
+    Main::play();
   });
 }

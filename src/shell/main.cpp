@@ -8,7 +8,9 @@
 #include "save/save_data.h"
 #include "shell/debug.h"
 #include "shell/events.h"
+#include "shell/bgm.h"
 #include "shell/game.h"
+#include "shell/main_menu.h"
 #include "shell/options.h"
 #include "stage/log.h"
 #include "stage/stage.h"
@@ -39,13 +41,27 @@ void initState() {
   Battle::reset();
   static int loop = 0;
   if (!stage::runs(loop)) {
-    loop = stage::eachTick([] { Debug::display(); });
+    loop = stage::eachTick([] {
+      if (!Debug::noMusic) BGM::loop();
+      Debug::display();
+    });
     stage::every(1000, [] {
       if (SaveData::inGame && Game::mode != Game::MAIN_MENU) ++SaveData::playTime;
     });
   }
 }
 
-void initMore() { initState(); }
+void initMore() {
+  initState();
+  stage::root().make<MainMenu>();
+}
+
+void play() {
+  start();
+  stage::root().make<LanguageSelect>([] {
+    stage::root().find("languageSelect")->remove();
+    initMore();
+  });
+}
 
 }  // namespace Main

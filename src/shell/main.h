@@ -4,6 +4,7 @@
 namespace Main {
 
 void start();     // once: options, medals, the start screen
+void play();      // the game from its very first picture on
 void initMore();  // a fresh state of everything, then the title; again at each return to it
 // The same without any screen, for tools and tests that set up a situation themselves.
 void initState();

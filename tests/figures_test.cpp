@@ -58,4 +58,19 @@ TEST(Figures, moveSmoothly) {
   }
 }
 
+// The praetorian's dish sways, his legs don't, though both names are as long.
+TEST(Figures, partsMoveOnlyWithWhatTheySitOn) {
+  auto steps = [](double frame) {
+    stage::Canvas canvas;
+    Figure::foe("Prae", 1).draw(canvas, frame);
+    return canvas.steps();
+  };
+  auto before = steps(10), after = steps(20);
+  ASSERT_EQ(before.size(), after.size());
+  int still = 0;
+  for (size_t i = 0; i < before.size(); ++i)
+    still += before[i].place.b == after[i].place.b && before[i].place.d == after[i].place.d;
+  EXPECT_EQ(still, 2) << "shadow and legs";
+}
+
 }  // namespace

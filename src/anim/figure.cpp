@@ -428,7 +428,7 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
     bool filled = !slot.empty() && wardrobe.fills(slot);
     if (!filled && art->children.empty()) continue;
 
-    int at = joint(joint, name);
+    int at = joint(joint, (*group)["id"]);  // the drawing's own text, which outlives this round
     bool shadow = name == "shadow";
     if (!sketch || at != onJoint || seenWith != withFaces || shadow != isShadow) {
       finish();

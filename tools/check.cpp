@@ -8,6 +8,7 @@
 #include "data/catalogue.h"
 #include "stage/log.h"
 #include "stage/sound.h"
+#include "world/screen.h"
 
 namespace {
 
@@ -214,6 +215,7 @@ int main(int count, char** arguments) {
   int logged = stage::logCount();
   data::load(), Items::loot("");
   stage::soundNames();
+  Screens::all();
   for (auto& clip : Clips::all()) checkClip(clip);
   for (auto& kind : Foes::kinds()) kind.fname(), kind.description(), checkFoe(kind);
   // Rows and records count alike; comments stand above the rows.

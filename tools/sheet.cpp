@@ -12,6 +12,7 @@
 #include "data/reader.h"
 #include "stage/content.h"
 #include "stage/text.h"
+#include "world/painter.h"
 
 namespace {
 
@@ -355,6 +356,27 @@ void interface(const std::string& to) {
   screen.save(to);
 }
 
+// Every screen of the world as it is painted, three in a row.
+void screens(const std::string& to) {
+  constexpr double zoom = 0.9, wide = 706, high = 406;
+  int rows = int(Screens::all().size() + 2) / 3;
+  Screen sheet(int(3 * wide * zoom), int(rows * high * zoom));
+  Canvas all(zoom);
+  int i = 0;
+  for (auto& [number, screen] : Screens::all()) {
+    auto art = ScreenArt::of(screen);
+    all.push(Matrix::at(i % 3 * wide, i / 3 * high));
+    art->ground.draw(all);
+    if (art->hasCrowns) art->crowns.draw(all);
+    all.picture(art::light(Theme::find(screen.theme)));
+    drawText(all, std::to_string(number), {.size = 22, .outline = rgb(0x1c1a38), .outlineWidth = 3});
+    all.pop();
+    ++i;
+  }
+  sheet.render(all);
+  sheet.save(to);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -362,7 +384,7 @@ int main(int count, char** arguments) {
   std::filesystem::create_directories(arguments[1]);
   const std::pair<std::string, void (*)(const std::string&)> all[] = {
       {"foes", foes}, {"heroes", heroes}, {"clothes", clothes}, {"poses", poses}, {"people", people},
-      {"map", map},   {"moods", moods},   {"story", story},     {"icons", icons}, {"interface", interface}};
+      {"map", map},   {"moods", moods},   {"story", story},     {"icons", icons}, {"interface", interface}, {"screens", screens}};
   std::vector<std::future<void>> sheets;
   for (auto& [name, draw] : all) {
     bool wanted = count == 2;

@@ -319,6 +319,23 @@ std::shared_ptr<const Bitmap> Picture::at(double scale) const {
   return bitmap;
 }
 
+std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, double scale) {
+  auto map = std::make_shared<Bitmap>();
+  Handle handle = load(svg, "drawing");
+  map->scale = scale, map->left = box.x, map->top = box.y;
+  map->width = int(std::ceil(box.width * scale)), map->height = int(std::ceil(box.height * scale));
+  map->pixels.resize(size_t(map->width) * map->height);
+  if (!handle) return map;
+  cairo_surface_t* surface = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(map->pixels.data()),
+                                                                 CAIRO_FORMAT_ARGB32, map->width, map->height, map->width * 4);
+  cairo_t* cairo = cairo_create(surface);
+  RsvgRectangle view{0, 0, box.width * scale, box.height * scale};
+  if (!rsvg_handle_render_document(handle.get(), cairo, &view, nullptr)) log("a drawing can't be drawn");
+  cairo_destroy(cairo);
+  cairo_surface_destroy(surface);
+  return map;
+}
+
 void pictureMemory(std::size_t most) {
   memoryMost = most;
   if (memoryUsed > most) Picture::Source::makeRoom();

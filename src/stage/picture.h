@@ -41,6 +41,9 @@ class Picture {
   std::shared_ptr<Source> source;
 };
 
+// Draws SVG text once, without keeping it: this box of it, which lies in its viewBox. For worker threads too.
+std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, double scale);
+
 // Bitmaps not used for a while are dropped beyond this many bytes.
 void pictureMemory(std::size_t most);
 // Draws on a worker thread what will be needed soon.

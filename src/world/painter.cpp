@@ -1,0 +1,630 @@
+#include "world/painter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "anim/svg.h"
+#include "stage/log.h"
+
+namespace {
+
+using stage::Chance;
+using Cells = std::set<Cell>;
+
+constexpr double W = CELL_WIDTH, H = CELL_HEIGHT, FOOT = 33;  // things stand that far down in their cell
+constexpr std::string_view BACKDROP = "T#A";  // what may be covered by the scenery south of it
+constexpr std::string_view ROCKS_AND_ROOFS = "A#";
+
+bool in(char c, std::string_view chars) { return chars.find(c) != chars.npos; }
+double between(Chance& chance, double low, double high) { return low + chance.part() * (high - low); }
+template <class List>
+const auto& choice(Chance& chance, const List& list) {
+  return list[std::size_t(chance.below(int(list.size())))];
+}
+
+std::string number(double value) {
+  char text[24];
+  std::snprintf(text, sizeof text, "%.1f", value);
+  return text;
+}
+
+// A closed, smooth curve through the points.
+void addCurve(std::string& path, const std::vector<stage::Point>& points) {
+  std::size_t n = points.size();
+  auto put = [&](double x, double y) { path += number(x) + ' ' + number(y) + ' '; };
+  path += 'M';
+  put(points[0].x, points[0].y);
+  for (std::size_t i = 0; i < n; ++i) {
+    auto &a = points[(i + n - 1) % n], &b = points[i], &c = points[(i + 1) % n], &e = points[(i + 2) % n];
+    path += 'C';
+    put(b.x + (c.x - a.x) / 6, b.y + (c.y - a.y) / 6);
+    put(c.x - (e.x - b.x) / 6, c.y - (e.y - b.y) / 6);
+    put(c.x, c.y);
+  }
+  path += 'Z';
+}
+
+// How far a region's sides are moved inward, the radius of its corners, how uneven it is.
+struct Outline {
+  double north = 0, east = 0, south = 0, west = 0, round = 16, wave = 2.2;
+};
+
+// Cells of one kind. Their outline, moved in or out, gives soft shapes without a grid to be seen.
+class Region {
+ public:
+  Region(Cells all, int seed = 1) : cells(std::move(all)), seed(seed) {
+    struct Edge {
+      Cell end, side;
+    };
+    std::map<Cell, std::vector<Edge>> edges;  // by the corner where they start
+    for (auto [x, y] : cells)
+      for (auto& [side, from, to] : {std::tuple<Cell, Cell, Cell>{{0, -1}, {x, y}, {x + 1, y}},
+                                     {{1, 0}, {x + 1, y}, {x + 1, y + 1}},
+                                     {{0, 1}, {x + 1, y + 1}, {x, y + 1}},
+                                     {{-1, 0}, {x, y + 1}, {x, y}}})
+        if (!cells.count({x + side.x, y + side.y})) edges[from].push_back({to, side});
+    while (!edges.empty()) {
+      const Cell first = edges.begin()->first;
+      Cell corner = first;
+      std::vector<Stretch> loop;
+      do {
+        auto& out = edges[corner];
+        std::size_t next = 0;
+        if (out.size() > 1 && !loop.empty()) {  // cells that touch by a corner stay apart
+          Cell side = loop.back().side;
+          next = out[0].side == Cell{-side.y, side.x} ? 0 : 1;
+        }
+        Edge edge = out[next];
+        out.erase(out.begin() + long(next));
+        if (out.empty()) edges.erase(corner);
+        if (!loop.empty() && loop.back().side == edge.side) loop.back().end = edge.end;
+        else loop.push_back({corner, edge.end, edge.side});
+        corner = edge.end;
+      } while (corner != first);
+      if (loop.size() > 1 && loop.front().side == loop.back().side) {
+        loop.front().start = loop.back().start;
+        loop.pop_back();
+      }
+      loops.push_back(std::move(loop));
+    }
+  }
+
+  std::string path(const Outline& how = {}) const {
+    std::string all;
+    for (std::size_t i = 0; i < loops.size(); ++i) {
+      auto& loop = loops[i];
+      Chance chance;
+      chance.seed(std::uint64_t(seed) * 97 + i);
+      std::size_t n = loop.size();
+      std::vector<stage::Point> corner(n), points;  // where each stretch ends
+      for (std::size_t j = 0; j < n; ++j) {
+        double x = loop[j].end.x * W, y = loop[j].end.y * H;
+        for (Cell side : {loop[j].side, loop[(j + 1) % n].side}) {
+          double move = side.y < 0 ? how.north : side.x > 0 ? how.east : side.y > 0 ? how.south : how.west;
+          x -= side.x * move, y -= side.y * move;
+        }
+        corner[j] = {x, y};
+      }
+      for (std::size_t j = 0; j < n; ++j) {
+        auto a = corner[(j + n - 1) % n], b = corner[j], c = corner[(j + 1) % n];
+        double length = std::max(1.0, std::hypot(b.x - a.x, b.y - a.y)), after = std::max(1.0, std::hypot(c.x - b.x, c.y - b.y));
+        double ux = (b.x - a.x) / length, uy = (b.y - a.y) / length, q = std::min(how.round, length * 0.45);
+        int steps = std::max(2, int((length - 2 * q) / 20 + 1.5));
+        for (int t = 0; t < steps; ++t) {
+          double off = between(chance, -how.wave, how.wave) * (t > 0 && t < steps - 1 ? 1 : 0.4);
+          double along = q + (length - 2 * q) * t / (steps - 1);
+          points.push_back({a.x + ux * along - uy * off, a.y + uy * along + ux * off});
+        }
+        double bend = std::min({how.round, after * 0.45, length * 0.45}) * 0.27;
+        points.push_back({b.x + ((c.x - b.x) / after - ux) * bend, b.y + ((c.y - b.y) / after - uy) * bend});
+      }
+      addCurve(all, points);
+    }
+    return all;
+  }
+
+  bool holds(double x, double y, double margin = 0) const {
+    for (double i : {-margin, margin})
+      for (double j : {-margin, margin})
+        if (!cells.count({int(std::floor((x + i) / W)), int(std::floor((y + j) / H))})) return false;
+    return true;
+  }
+
+  // Cells whose neighbour on that side doesn't belong to it, row by row.
+  std::vector<Cell> edges(Cell side) const {
+    std::vector<Cell> all;
+    for (Cell c : byRow())
+      if (!cells.count({c.x + side.x, c.y + side.y})) all.push_back(c);
+    return all;
+  }
+  std::vector<Cell> byRow() const {
+    std::vector<Cell> all(cells.begin(), cells.end());
+    std::sort(all.begin(), all.end(), [](Cell a, Cell b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); });
+    return all;
+  }
+
+  Cells cells;
+
+ private:
+  struct Stretch {
+    Cell start, end, side;
+  };
+  int seed;
+  std::vector<std::vector<Stretch>> loops;
+};
+
+// What a layer consists of: soft shapes, and pictures that are copied.
+struct Mark {
+  std::string shape, colour;  // or:
+  std::string picture;
+  double x = 0, y = 0, alpha = 1;
+};
+using Layer = std::vector<Mark>;
+
+class ScreenPainter {
+ public:
+  explicit ScreenPainter(const MapScreen& screen) : screen(screen), theme(Theme::find(screen.theme)) {
+    std::uint64_t seed = 7;  // a screen always looks the same
+    for (auto& row : screen.rows)
+      for (char c : row) seed = seed * 31 + std::uint64_t(c);
+    chance.seed(seed);
+    soil();
+    paths();
+    floors();
+    liquids();
+    pushSpaces();
+    marks();
+    stands(true);
+    rocks(region("#", 4), {});
+    ledges();
+    houses();
+    stands(false);
+    layer = &crowns;
+    for (Cell c : every("?")) picture(theme.name("leaves"), c.x * W + 25, c.y * H + FOOT);
+    layer = &roofs;
+    for (auto& roof : screen.roofs) {
+      Cells cells;
+      std::vector<Cell> mouths;
+      for (int x = roof.from.x; x <= roof.to.x; ++x)
+        for (int y = roof.from.y; y <= roof.to.y; ++y) {
+          cells.insert({x, y});
+          if (at({x, y}) == 'n') mouths.push_back({x, y});
+        }
+      rocks(Region(cells, 4), mouths);
+    }
+  }
+  Layer ground, crowns, roofs;
+
+ private:
+  // The border cells go on outside the screen.
+  char at(Cell c) const {
+    c = {std::clamp(c.x, 0, COLUMNS - 1), std::clamp(c.y, 0, ROWS - 1)};
+    char shown = screen.at(c);
+    if (shown == '%') {  // a secret way looks like the wall beside it
+      shown = '#';
+      for (Cell near : {Cell{c.x - 1, c.y}, {c.x + 1, c.y}, {c.x, c.y - 1}, {c.x, c.y + 1}})
+        if (char n = screen.at(near); in(n, "TbR#A")) {
+          shown = n;
+          break;
+        }
+    }
+    return shown == 'x' ? '.' : shown;
+  }
+  // Must this cell stay in sight: a way, a person, something to use?
+  bool seen(Cell c) const { return c.y >= 0 && c.y < ROWS && !in(at(c), BACKDROP); }
+  Region region(std::string_view chars, int seed) const {
+    Cells cells;
+    for (int y = -1; y <= ROWS; ++y)
+      for (int x = -1; x <= COLUMNS; ++x)
+        if (in(at({x, y}), chars)) cells.insert({x, y});
+    return Region(std::move(cells), seed);
+  }
+  std::vector<Cell> every(std::string_view chars) const {
+    std::vector<Cell> all;
+    for (int y = 0; y < ROWS; ++y)
+      for (int x = 0; x < COLUMNS; ++x)
+        if (in(at({x, y}), chars)) all.push_back({x, y});
+    return all;
+  }
+
+  void shape(const std::string& path, const std::string& colour, double alpha = 1) {
+    if (!path.empty() && !colour.empty()) layer->push_back({path, colour, {}, 0, 0, alpha});
+  }
+  void picture(const std::string& name, double x, double y) { layer->push_back({{}, {}, name, std::round(x), std::round(y)}); }
+  std::string any(const char* name, int variants) { return name + std::to_string(chance.below(variants) + 1); }
+  double draw(double low, double high) { return between(chance, low, high); }
+
+  void soil() {
+    shape("M0 0H700V400H0Z", theme.colour("ground", 1));
+    for (int i = 0; i < 26; ++i) {
+      double x = draw(0, 700);
+      picture("patch" + std::to_string(i % 3 + 1), x, draw(0, 400));
+    }
+    if (double slabs = theme.number("slabs"))  // built floors: a slab a cell, some are missing
+      for (int y = 0; y < ROWS; ++y)
+        for (int x = 0; x < COLUMNS; ++x)
+          if (chance.with(slabs)) picture(any("slab", 3), x * W, y * H);
+    Region wood = region("T", 5);
+    for (int k = 0; k < 3; ++k)  // shade under the trees
+      shape(wood.path({k * 5.0 - 9, k * 5.0 - 10, k * 5.0 - 14, k * 5.0 - 9, 24, 5}), theme.colour("shade"), 0.2);
+  }
+
+  void paths() {
+    Region way = region("=+/un", 2);
+    shape(way.path({-4, -4, -5, -4}), theme.colour("patch", 9), 0.8);
+    shape(way.path(), theme.colour("path", 0));
+    shape(way.path({4, 3, 2, 3}), theme.colour("path", 1));
+    shape(way.path({11, 11, 9, 11, 14, 4}), theme.colour("path", 2), 0.7);
+    const double paving = theme.number("paving");
+    for (int j = -1; j <= 31; ++j)
+      for (int i = -1; i <= 37; ++i) {
+        double x = i * 19 + j % 2 * 9.5 + draw(-3, 3), y = j * 13 + draw(-2, 2);
+        if (way.holds(x, y, 9) && chance.with(paving)) picture(any("stone", 7), x, y);
+        else if (way.holds(x, y, 6) && chance.with(0.12)) picture(any("grit", 2), x, y);
+      }
+  }
+
+  // Rooms: planks or slabs, one picture a cell.
+  void floors() {
+    shape(region("AHDW", 1).path({6, -13, -4, 4, 8, 0}), theme.colour("shade"), 0.3);  // the houses' shadow
+    Region room(rooms(), 8);
+    shape(room.path({-2, -3, -6, -3, 5, 0}), theme.colour("shade"), 0.3);
+    shape(room.path({0, -2, -4, -2, 4, 0}), theme.colour("floor", 2));
+    const std::string boards = theme.has("boards") ? theme.name("boards") : "slab";
+    for (Cell c : room.byRow()) picture(any(boards.c_str(), 3), c.x * W, c.y * H);
+  }
+  // Floor cells, and the counters, shelves and machines that stand on the floor.
+  Cells rooms() const {
+    Cells cells;
+    for (Cell c : every("-")) cells.insert(c);
+    for (bool grows = true; grows;) {
+      grows = false;
+      for (Cell c : every("CBM"))
+        if (!cells.count(c) && (cells.count({c.x + 1, c.y}) || cells.count({c.x - 1, c.y}) || cells.count({c.x, c.y - 1}) ||
+                                cells.count({c.x, c.y + 1})))
+          cells.insert(c), grows = true;
+    }
+    return cells;
+  }
+
+  void liquids() {
+    const Theme& lava = Theme::find("lava");
+    if (theme.colour("liquid") == lava.colour("liquid")) liquid(region("~w+c^", 3), theme);
+    else {
+      liquid(region("~w+c", 3), theme);
+      liquid(region("^", 9), lava);
+    }
+    for (Cell c : every("+")) picture("bridge-" + axis(c, '+', "~^wc"), c.x * W, c.y * H);
+    for (Cell c : every("/")) picture("stairs-" + axis(c, '/', "#]T"), c.x * W, c.y * H);
+    for (Cell c : every("w^c"))
+      picture(at(c) == 'w' ? "lily" : at(c) == '^' ? "plate" : "cloud", c.x * W + 25, c.y * H + FOOT);
+  }
+  // Which way a bridge or a flight of stairs is walked: to where both its ends are open.
+  std::string axis(Cell from, char own, std::string_view walls) const {
+    auto open = [&](int dx, int dy) {
+      Cell c = from;
+      while (at(c) == own && c.x >= -1 && c.x <= COLUMNS && c.y >= -1 && c.y <= ROWS) c = {c.x + dx, c.y + dy};
+      return int(!in(at(c), walls));
+    };
+    return open(1, 0) + open(-1, 0) > open(0, 1) + open(0, -1) ? "across" : "along";
+  }
+  void liquid(const Region& pool, const Theme& of) {
+    if (pool.cells.empty()) return;
+    if (of.has("glow"))
+      for (double k : {36, 29, 22, 15, 8}) shape(pool.path({-k, -k, -k, -k, 30}), of.colour("glow"), 0.09);
+    shape(pool.path({-5, -5, -5, -5}), of.colour("patch", 9), 0.8);
+    shape(pool.path({-1, -1, -1, -1}), of.colour("bank", 0));
+    shape(pool.path({2, 1, 1, 1}), of.colour("bank", 1));
+    shape(pool.path({11, 4, 2, 4}), of.colour("liquid", 0));
+    shape(pool.path({14, 6.5, 4.5, 6.5}), of.colour("liquid", 1));
+    shape(pool.path({18, 12, 8, 12, 14}), of.colour("liquid", 2), 0.6);
+    shape(pool.path({23, 18, 12, 18, 12}), of.colour("liquid", 3), 0.3);
+    if (of.has("abyss") || of.number("abyss"))  // open sky: the land is seen to end
+      for (Cell c : pool.edges({0, -1})) picture(of.name("cliff") + "-face1", c.x * W, c.y * H);
+    for (Cell c : pool.byRow())
+      for (int i = 0; i < 2; ++i) {
+        double x = c.x * W + draw(8, 42), y = c.y * H + draw(8, 34);
+        if (pool.holds(x, y, 14)) picture(choice(chance, of.names("ripples")), x, y);
+      }
+  }
+
+  void pushSpaces() {
+    shape(region(":o", 7).path({-4, -4, -5, -4, 7, 0}), theme.colour("shade"), 0.3);
+    for (Cell c : every(":o")) picture("space", c.x * W, c.y * H);
+    for (Cell c : every("o")) picture("goal", c.x * W, c.y * H);
+    for (Cell c : every("n")) picture("daylight", c.x * W, c.y * H);
+  }
+
+  struct Spot {
+    double y, x;
+    std::string name;
+  };
+  void put(std::vector<Spot>& spots) {
+    std::stable_sort(spots.begin(), spots.end(), [](const Spot& a, const Spot& b) { return a.y < b.y; });
+    for (auto& spot : spots) picture(spot.name, spot.x, spot.y);
+  }
+
+  // Small things that grow or lie on open ground; tufts that break the edges of paths and water.
+  void marks() {
+    std::vector<Spot> spots;
+    Region built = region("=+/un~w^c:o-CBMH", 2);
+    const double density = theme.number("density");
+    for (Cell c : every(".,\"?TbRSfGP_]123456789")) {
+      bool patch = at(c) == ',';
+      std::vector<std::string> kinds = patch ? choice(chance, theme.patches()) : std::vector{theme.mark(chance), theme.mark(chance)};
+      for (int i = 0; i < (patch ? 9 : 2); ++i) {
+        double x = c.x * W + draw(5, 45), y = c.y * H + draw(8, 38);
+        bool near = built.holds(x - 8, y - 3) || built.holds(x - 8, y + 8) || built.holds(x + 8, y - 3) || built.holds(x + 8, y + 8);
+        if (!near && (patch || chance.with(density))) spots.push_back({y, x, choice(chance, kinds)});
+      }
+      if (at(c) == '"')
+        for (int k = 0; k < 9; ++k)
+          spots.push_back({c.y * H + 16 + k / 3 * 10 + draw(-2, 2), c.x * W + 6 + k % 3 * 16 + k / 3 % 2 * 8 + draw(-2, 2), any("high", 2)});
+    }
+    Region way = region("=", 2), pool = region("~w", 3);
+    for (Cell side : {Cell{0, 1}, {1, 0}, {-1, 0}})
+      for (auto* edge : {&way, &pool})
+        for (Cell c : edge->edges(side))
+          if (chance.with(0.75) && in(at({c.x + side.x, c.y + side.y}), ".,\"TbRSfG")) {
+            double x = (c.x + 0.5 + side.x * 0.5) * W + (side.y ? draw(-18, 18) : side.x * 2);
+            double y = (c.y + 0.5 + side.y * 0.5) * H + (side.y ? 6 : draw(-12, 14));
+            spots.push_back({y, x, theme.name("tuft")});
+          }
+    put(spots);
+  }
+
+  // High ground with a face to the south: 20 pixels of face, the rest is top.
+  void rocks(const Region& high, const std::vector<Cell>& mouths) {
+    if (high.cells.empty()) return;
+    const std::string& cliff = theme.name("cliff");
+    for (int k = 0; k < 3; ++k)  // it throws its shadow to the lower right
+      shape(high.path({2, k * 4.0 - 12, k * 5.0 - 14, 2, 14}), theme.colour("shade"), 0.2);
+    shape(high.path({0, 0, 0, 0, 9, 1}), theme.colour("face", 2));
+    for (Cell c : high.edges({0, 1})) picture(any((cliff + "-face").c_str(), cliff == "rock" ? 4 : 2), c.x * W, c.y * H + 12);
+    shape(high.path({-4, 0, 19, 0, 11, 1}), theme.colour("rock", 1), 0.4);
+    shape(high.path({-5, -1, 22, -1, 11, 1}), theme.colour("lip"));
+    shape(high.path({-2, 2, 26, 2, 10, 1}), theme.colour("top", 1));
+    shape(high.path({4, 8, 32, 8, 12, 2}), theme.colour("top", 0), 0.7);
+    if (cliff == "rock")
+      for (Cell c : high.edges({0, 1})) picture("fringe", c.x * W, c.y * H + 18);
+    for (Cell c : high.byRow())
+      if (high.cells.count({c.x, c.y + 1}) && chance.with(0.7)) {
+        double x = c.x * W + draw(10, 40);
+        picture(theme.mark(chance), x, c.y * H + draw(12, 34));
+      }
+    for (Cell c : mouths) picture("mouth", c.x * W, c.y * H);
+  }
+
+  // Steps that nobody climbs: the land south or east of them lies lower.
+  void ledges() {
+    for (Cell c : every("_")) picture("ledge-south", c.x * W, c.y * H);
+    for (Cell c : every("]")) picture("ledge-east", c.x * W, c.y * H);
+  }
+
+  // Fronts first, then roofs. A wall with more wall south of it is a wing, and lies under the roof.
+  void houses() {
+    for (Cell c : every("HDW")) {
+      if (at({c.x, c.y + 1}) == 'H' && at(c) == 'H') continue;
+      std::string plain = any("wall", 2);
+      picture(at(c) == 'D' ? "wall-door" : at(c) == 'W' ? "wall-window" : plain, c.x * W, c.y * H);
+    }
+    Cells floor = rooms();
+    for (Cell c : every("CB"))
+      picture(at(c) == 'C' ? "counter" : floor.count(c) ? "shelf-" + wares() + std::to_string((c.x + c.y) % 3 + 1) : "crates",
+              c.x * W, c.y * H);
+    Cells left;
+    for (Cell c : every("AH"))
+      if (at(c) == 'A' || at({c.x, c.y + 1}) == 'H') left.insert(c);
+    for (std::size_t colour = screen.things.size(); !left.empty(); ++colour)
+      houseRoof(Region(connected(left), 1), theme.roofs()[colour % theme.roofs().size()]);
+  }
+  // The cells that hang together with the first; they are taken out of the set.
+  static Cells connected(Cells& cells) {
+    Cells group;
+    std::vector<Cell> next{*cells.begin()};
+    cells.erase(cells.begin());
+    while (!next.empty()) {
+      Cell c = next.back();
+      next.pop_back();
+      group.insert(c);
+      for (Cell near : {Cell{c.x + 1, c.y}, {c.x - 1, c.y}, {c.x, c.y + 1}, {c.x, c.y - 1}})
+        if (cells.erase(near)) next.push_back(near);
+    }
+    return group;
+  }
+  // What the shop of this screen sells.
+  std::string wares() const {
+    for (auto& thing : screen.things)
+      if (thing.kind == "shop")
+        return thing.word(0).starts_with("EQUIP") ? "arms" : thing.word(0).starts_with("ITEM") ? "goods" : "food";
+    return "books";
+  }
+  void houseRoof(const Region& roof, const std::vector<std::string>& colours) {
+    int top = ROWS;
+    for (Cell c : roof.cells) top = std::min(top, c.y);
+    std::vector<int> ridge;
+    bool free = true;  // the ridge may rise over scenery only
+    for (Cell c : roof.cells)
+      if (c.y == top) ridge.push_back(c.x), free &= !seen({c.x, top - 1});
+    double up = free ? -22 : -2;
+    shape(roof.path({up, -7, 2, -7, 9, 0}), colours[2]);
+    shape(roof.path({up, -7, 9, -7, 9, 0}), colours[0]);
+    shape(roof.path({up + 6, -6, 9, -4, 7, 0}), colours[1]);
+    for (Cell c : roof.byRow()) picture(roof.cells.count({c.x, c.y + 1}) ? "shingles" : "shingles-low", c.x * W, c.y * H);
+    picture("chimney", ridge.back() * W - 4, top * H);
+    bool shop = wares() != "books" && std::any_of(ridge.begin(), ridge.end(), [&](int x) { return in(at({x, top + 1}), "CB-"); });
+    if (shop) picture("emblem-" + wares(), (ridge.back() - 1) * W - 12, top * H + 8);
+    else if (ridge.size() > 4 && roof.cells.count({ridge[1], top + 1}))
+      for (std::size_t i = 1; i + 1 < ridge.size(); i += 2) picture("gable", ridge[i] * W, (top + 1) * H - 8);
+  }
+
+  // Trees, bushes, boulders, signs, landmarks. Tall ones only where nothing north of them must be seen.
+  // behind: those north of rocks and houses, which are painted over them.
+  void stands(bool behind) {
+    std::vector<Spot> out;
+    for (int y = -1; y <= ROWS; ++y)
+      for (int x = -1; x <= COLUMNS; ++x) {
+        char c = at({x, y});
+        if (in(at({x, y + 1}), ROCKS_AND_ROOFS) != behind) continue;
+        double px = x * W + 25, py = y * H + FOOT - 2;
+        if (c == 'f') {
+          for (auto& [side, dx, dy] : {std::tuple{"-w", -1, 0}, {"-e", 1, 0}, {"-s", 0, 1}})
+            if (at({x + dx, y + dy}) == 'f') out.push_back({py, px, theme.name("fence") + side});
+          out.push_back({py, px, theme.name("fence") + "-post"});
+          continue;
+        }
+        std::string key = std::string("stands ") + c;
+        if (c != 'S' && !theme.has(key)) continue;
+        bool low = seen({x, y - 1}) || y == 0;  // at the upper edge one would see trunks alone
+        if (c == 'T') {
+          auto keep = [&](int i) { return at({i, y}) != 'T' || at({i, y - 1}) != 'T'; };
+          bool west = keep(x - 1), east = keep(x + 1);
+          // Not in rank and file, and its crown off all that is no thicket.
+          if (west != east) px += draw(2, 12) * (west - east);
+          else if (!west) px += draw(-5, 5) + std::abs(y % 2) * 18;
+          py = y * H + FOOT + (low ? draw(1, 3) : draw(-5, 2));
+        }
+        if (c == 'S') out.push_back({py, px, "sign"});
+        else out.push_back({py, px, choice(chance, theme.names(low && theme.has(key + " low") ? key + " low" : key))});
+      }
+    if (!behind)
+      for (auto& [figure, what] : screen.landmarks) {
+        Cells left;
+        for (Cell c : every(std::string_view(&figure, 1))) left.insert(c);
+        while (!left.empty()) {
+          Cells group = connected(left);
+          int from = COLUMNS, to = 0, foot = 0;
+          for (Cell c : group) from = std::min(from, c.x), to = std::max(to, c.x), foot = std::max(foot, c.y);
+          out.push_back({foot * H + FOOT, (from + to + 1) * W / 2, what});
+        }
+      }
+    put(out);
+  }
+
+  const MapScreen& screen;
+  const Theme& theme;
+  Chance chance;
+  Layer* layer = &ground;
+};
+
+// Puts a layer together: shapes that follow each other are drawn at once, pictures are copied.
+std::shared_ptr<const stage::Bitmap> paint(const Layer& layer, const Theme& theme, double scale, const stage::Box& field) {
+  stage::Canvas canvas(scale);
+  std::string shapes;
+  auto finish = [&] {
+    if (shapes.empty()) return;
+    canvas.image(stage::drawSvg("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 400\">" + shapes + "</svg>", field, scale));
+    shapes.clear();
+  };
+  for (const Mark& mark : layer) {
+    if (mark.picture.empty()) {
+      shapes += "<path d=\"" + mark.shape + "\" fill=\"" + mark.colour + '"';
+      if (mark.alpha < 1) shapes += " fill-opacity=\"" + svg::number(mark.alpha) + '"';
+      shapes += "/>";
+      continue;
+    }
+    finish();
+    canvas.picture(theme.picture(mark.picture), stage::Matrix::at(mark.x, mark.y));
+  }
+  finish();
+  return stage::compose(canvas, field);
+}
+
+constexpr stage::Box FIELD{0, 0, COLUMNS* W, ROWS* H};
+
+}  // namespace
+
+std::shared_ptr<const stage::Bitmap> Painting::at(double scale) const {
+  std::lock_guard guard(lock);
+  if (!drawn || drawnAt != scale) drawn = work(scale), drawnAt = scale;
+  return drawn;
+}
+
+ScreenArt::ScreenArt(const MapScreen& screen) {
+  auto layers = std::make_shared<ScreenPainter>(screen);
+  const Theme& theme = Theme::find(screen.theme);
+  auto work = [&](Layer ScreenPainter::* which) {
+    return [layers, which, &theme](double scale) { return paint(layers.get()->*which, theme, scale, FIELD); };
+  };
+  ground.setWork(work(&ScreenPainter::ground));
+  crowns.setWork(work(&ScreenPainter::crowns));
+  roofs.setWork(work(&ScreenPainter::roofs));
+  hasCrowns = !layers->crowns.empty();
+  hasRoofs = !layers->roofs.empty();
+}
+
+void ScreenArt::prepare(double scale) const {
+  ground.at(scale);
+  if (hasCrowns) crowns.at(scale);
+  if (hasRoofs) roofs.at(scale);
+}
+
+std::shared_ptr<const ScreenArt> ScreenArt::of(const MapScreen& screen) {
+  static std::mutex lock;
+  static auto* known = new std::map<const MapScreen*, std::weak_ptr<const ScreenArt>>;
+  std::lock_guard guard(lock);
+  auto& there = (*known)[&screen];
+  auto art = there.lock();
+  if (!art) there = art = std::make_shared<ScreenArt>(screen);
+  return art;
+}
+
+namespace art {
+namespace {
+
+std::string glow(const std::string& id, const std::string& place, const std::string& colour,
+                 std::initializer_list<std::pair<double, double>> stops) {
+  std::string out = "<radialGradient id=\"" + id + "\" " + place + '>';
+  for (auto [at, alpha] : stops)
+    out += "<stop offset=\"" + svg::number(at) + "\" stop-color=\"" + colour + "\" stop-opacity=\"" + svg::number(alpha) + "\"/>";
+  return out + "</radialGradient>";
+}
+std::string filled(const std::string& box, const std::string& id) { return "<rect " + box + " fill=\"url(#" + id + ")\"/>"; }
+
+}  // namespace
+
+stage::Picture light(const Theme& theme) {
+  return stage::Picture::made("light " + theme.id, [&] {
+    const std::string field = "width=\"700\" height=\"400\"";
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 400\">" +
+           glow("c", "cx=\".42\" cy=\".4\" r=\".75\"", theme.colour("light", 1), {{0.55, 0}, {1, 0.34}}) +
+           glow("s", "cx=\".2\" cy=\"0\" r=\"1\"", theme.colour("light", 0), {{0, 0.24}, {0.55, 0}}) + filled(field, "c") +
+           filled(field, "s") + "</svg>";
+  });
+}
+
+stage::Picture night(const Theme& theme) {
+  return stage::Picture::made("night " + theme.id, [&] {
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-720 -420 1440 840\">" +
+           glow("n", "gradientUnits=\"userSpaceOnUse\" cx=\"0\" cy=\"0\" r=\"170\"", theme.colour("void"),
+                {{0.3, 0}, {0.65, 0.55}, {1, 0.88}}) +
+           filled("x=\"-720\" y=\"-420\" width=\"1440\" height=\"840\"", "n") + "</svg>";
+  });
+}
+
+std::shared_ptr<const Painting> rim(const Theme& theme) {
+  static std::mutex lock;
+  static auto* known = new std::map<std::string, std::shared_ptr<const Painting>>;
+  std::lock_guard guard(lock);
+  auto& there = (*known)[theme.id];
+  if (!there) there = std::make_shared<Painting>([&theme](double scale) {
+    constexpr double larger = 1.44;
+    MapScreen thicket(0, "", "rim");
+    thicket.theme = theme.id;
+    for (auto& row : thicket.rows) row.assign(COLUMNS, 'T');
+    stage::Canvas canvas(scale);
+    canvas.push(stage::Matrix::at(0, 0, larger, larger));
+    canvas.image(paint(ScreenPainter(thicket).ground, theme, scale * larger, FIELD));
+    canvas.pop();
+    canvas.picture(stage::Picture::made("rim " + theme.id, [&] {
+      return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 1000 560\">" +
+             glow("r", "cx=\".5\" cy=\".45\" r=\".66\"", theme.colour("void"), {{0.5, 0.45}, {1, 0.95}}) +
+             filled("width=\"1000\" height=\"560\"", "r") + "</svg>";
+    }));
+    return stage::compose(canvas, {0, 0, 1000, 560});
+  });
+  return there;
+}
+
+}  // namespace art

@@ -1,0 +1,48 @@
+// Paints a screen from its layout: the ground with all that lies or stands there and never changes, and what hides the
+// hero: crowns and roofs. What can be used is shown by the field itself. All of it may run on worker threads.
+#pragma once
+#include <functional>
+#include <memory>
+#include <mutex>
+
+#include "stage/canvas.h"
+#include "world/screen.h"
+#include "world/theme.h"
+
+// Something that is painted once for each size at which it is seen, and kept as long as anybody holds it.
+class Painting {
+ public:
+  using Work = std::function<std::shared_ptr<const stage::Bitmap>(double scale)>;
+  explicit Painting(Work work = {}) : work(std::move(work)) {}
+  void setWork(Work how) { work = std::move(how); }
+  std::shared_ptr<const stage::Bitmap> at(double scale) const;
+  void draw(stage::Canvas& canvas) const { canvas.image(at(canvas.drawnScale())); }
+
+ private:
+  Work work;
+  mutable std::mutex lock;
+  mutable double drawnAt = 0;
+  mutable std::shared_ptr<const stage::Bitmap> drawn;
+};
+
+struct ScreenArt {
+  explicit ScreenArt(const MapScreen& screen);
+  Painting ground, crowns, roofs;
+  bool hasCrowns = false, hasRoofs = false;
+  // All three, at this scale.
+  void prepare(double scale) const;
+
+  // The art of a screen, kept while it or a neighbour is shown.
+  static std::shared_ptr<const ScreenArt> of(const MapScreen& screen);
+};
+
+namespace art {
+
+// Sun from the upper left, cool corners; 700 x 400.
+stage::Picture light(const Theme& theme);
+// The night of dark screens, with a hole in the middle; twice as large as the field.
+stage::Picture night(const Theme& theme);
+// The theme's own thicket or rock round the game area, darkened: fills the canvas.
+std::shared_ptr<const Painting> rim(const Theme& theme);
+
+}  // namespace art

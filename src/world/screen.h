@@ -1,0 +1,111 @@
+// The screens of the world as content/maps tells them (FORMAT.md there): the layout, what stands on it, and what happens.
+// Nothing in here changes while the game is played.
+#pragma once
+#include <array>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "battle/battle.h"
+#include "data/reader.h"
+
+constexpr int COLUMNS = 14, ROWS = 10, CELL_WIDTH = 50, CELL_HEIGHT = 40;
+
+struct Cell {
+  int x = 0, y = 0;
+  bool operator==(const Cell&) const = default;
+  auto operator<=>(const Cell&) const = default;
+};
+
+// "lit !14 14^15": all of it must hold.
+struct Condition {
+  struct Term {
+    enum Kind { lit, solved, on, off, either } kind;
+    int first = 0, second = 0;  // switches
+  };
+  std::vector<Term> terms;
+  bool given = false;
+  bool asks(Term::Kind kind) const;
+};
+
+// "needs hammer", "until OAK_DEFEATED": an item in hand, or something that has happened.
+struct Gate {
+  std::string name;
+  bool until = false;
+  bool opens() const;
+};
+
+struct MapScreen {
+  int frame = 0;   // its number
+  Cell place;      // column and row in the world
+  std::string name, area, theme, music;
+  bool border = false;  // leaves the area as it was
+  std::pair<std::string, std::string> musicAfter;  // event, tune
+  std::map<std::string, std::string, std::less<>> shut;  // "left" -> the text that says why
+  std::vector<int> warps;  // points that open here
+  std::string joins, medal;
+  std::optional<bool> cave;
+  bool endsArena = false;
+
+  std::array<std::string, ROWS> rows;
+  std::map<char, std::string> landmarks;
+  struct Roof {
+    Cell from, to;
+  };
+  std::vector<Roof> roofs;
+  bool darkness = false;
+
+  // "chest1 5 3 falls when lit": kind, number, cell, words without the condition.
+  struct Thing {
+    std::string kind;
+    int number = 0;
+    Cell cell;
+    std::vector<data::Piece> words;
+    Condition when;
+    data::Piece line;
+
+    std::string name() const { return kind + std::to_string(number); }
+    std::string_view word(std::size_t i) const { return i < words.size() ? words[i].text : std::string_view(); }
+    bool says(std::string_view word) const;
+    int whole(std::size_t i) const { return i < words.size() ? words[i].whole() : 0; }
+  };
+  std::vector<Thing> things;
+  int count(std::string_view kind) const;
+
+  struct Scene {
+    int id = 0;
+    std::string dialogue;
+    std::vector<Cell> cells;  // none: on entering
+    Gate gate;
+    data::Piece line;
+  };
+  std::vector<Scene> scenes;
+
+  // What is set for good once the blocks stand on their goals, or all torches burn.
+  struct Deeds {
+    std::vector<std::string> events;
+    std::vector<int> switches;
+  };
+  Deeds solved, lit;
+
+  std::map<int, std::vector<battles::Wave>> battles;  // by the foe's number
+  std::vector<int> backgrounds;
+  std::vector<std::string> battleMusic;
+
+  char at(Cell cell) const;  // ' ' outside
+  MapScreen(int frame, std::string_view text, std::string_view file);
+};
+
+namespace Screens {
+
+const MapScreen* find(int frame);
+// Which screen lies at this place of the world; 0: none.
+int at(Cell place);
+const std::map<int, MapScreen>& all();
+// Tests lay screens of their own, instead of those of the game until clear().
+void put(int frame, const std::string& text);
+void clear();
+
+}  // namespace Screens

@@ -1,0 +1,41 @@
+// How a part of the world looks: its colours, and the pictures that its screens are made of. Themes stand in
+// content/places/tiles/themes.json, the pictures, a line each, in the SVG files beside it.
+#pragma once
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "stage/chance.h"
+#include "stage/picture.h"
+
+class Theme {
+ public:
+  static const Theme& find(std::string_view name);
+  static const std::vector<std::string>& names();
+
+  // A tone of one of its colours, from light to dark: colour("ground", 1).
+  const std::string& colour(std::string_view key, std::size_t tone = 0) const;
+  // One of the names that the theme has for something: "ripples", "stands T low". Empty: it has none.
+  const std::vector<std::string>& names(std::string_view key) const;
+  const std::string& name(std::string_view key) const;
+  double number(std::string_view key, double otherwise = 0) const;
+  bool has(std::string_view key) const { return !names(key).empty(); }
+  const std::vector<std::vector<std::string>>& patches() const { return groundPatches; }
+  const std::vector<std::vector<std::string>>& roofs() const { return roofColours; }
+  // What grows or lies about, the frequent things more often.
+  const std::string& mark(stage::Chance& chance) const;
+
+  // A picture in the theme's colours, its foot on (0, 0). An unknown one is logged, and a boulder takes its place.
+  stage::Picture picture(std::string_view name) const;
+  // Parts of it that a sketch may put together with others.
+  std::string id;
+
+ private:
+  friend struct Themes;
+  std::map<std::string, std::vector<std::string>, std::less<>> lists;
+  std::map<std::string, double, std::less<>> numbers;
+  std::vector<std::vector<std::string>> groundPatches, roofColours;
+  std::vector<std::pair<std::string, int>> marks;
+  int markWeight = 0;
+};

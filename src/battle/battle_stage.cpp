@@ -8,6 +8,7 @@
 #include "stage/stage.h"
 
 int BattleStage::checkBusy() {
+  if (targetMCs.empty()) return 0;  // nobody has entered yet
   int count = 0;
   const stage::Clip* who = nullptr;
   for (auto& clip : targetMCs)

@@ -5,7 +5,9 @@
 
 #include "battle/battle.h"
 #include "battle/player.h"
+#include "battle/ui/battle_menu.h"
 #include "data/foe_kinds.h"
+#include "data/texts.h"
 #include "pilot/auto_player.h"
 #include "pilot/state.h"
 #include "shell/debug.h"
@@ -204,6 +206,20 @@ bool Pilot::run(const std::string& line) {
     return setParty(*this, {all.begin() + 1, all.end()});
   } else if (command == "battle") {
     return startBattle(*this, rest);
+  } else if (command == "language") {
+    setLanguage(number(1, 0));
+  } else if (command == "read") {
+    for (int closed = 0; Battle::menu && closed < 50; tick(8))
+      if (Battle::menu->speaking()) Battle::menu->nextText(), ++closed;
+      else if (Battle::menu->turnStarted) break;
+  } else if (command == "debug") {
+    static const std::map<std::string, void (*)()> switches{
+        {"items", Debug::getItems},      {"equips", Debug::getEquips},       {"skills", Debug::maxSkills},
+        {"AP", Debug::getAP},            {"money", Debug::getMoney},         {"bestiary", Debug::toggleBestiary},
+        {"weakFoes", Debug::toggleWeakFoes}};
+    auto found = switches.find(word(1));
+    if (found == switches.end()) return fail("debug items, equips, skills, AP, money, bestiary or weakFoes");
+    found->second();
   } else if (command == "auto") {
     autoOn = word(1) != "off";
   } else if (auto other = others().find(command); other != others().end()) {

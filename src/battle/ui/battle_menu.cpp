@@ -2,42 +2,169 @@
 
 #include <algorithm>
 
+#include "anim/panels.h"
 #include "anim/target_mc.h"
 #include "battle/battle_stage.h"
+#include "battle/foe.h"
 #include "battle/player.h"
-#include "battle/rewards.h"
 #include "battle/skills.h"
+#include "battle/ui/command_menu.h"
+#include "battle/ui/crosshair.h"
+#include "battle/ui/icon_panel.h"
+#include "battle/ui/speech_box.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
 #include "shell/debug.h"
 #include "shell/game.h"
+#include "shell/gui.h"
+#include "shell/options.h"
 #include "stage/stage.h"
 
-BattleMenu::BattleMenu() : Clip("battleMenu") { Game::mode = Game::BATTLE; }
+// The arrow that bobs over the acting hero.
+class PlayerArrow : public stage::Clip {
+ public:
+  PlayerArrow() : Clip("playerArrow") {
+    frames = 80;
+    label("intro", 2);
+    label("middle", 13);
+    label("outro", 73);
+    touchable = visible = false;
+    stop();
+  }
+  void script() override {
+    if (frame() == 1) stop(), visible = false;
+    if (frame() == 4) visible = true;
+    if (frame() == 72) go("middle");
+  }
+  void draw(stage::Canvas& canvas) const override {
+    const int now = frame();
+    const double grown = now < 8 ? 0.5 + 0.125 * (now - 4) : now >= 73 ? std::max(0.0, 1 - (now - 72) / 6.0) : 1;
+    if (grown > 0) kit::draw(canvas, "arrow", 0, 3 * std::sin(now * 6.283 / 20), grown);
+  }
+};
 
-void BattleMenu::tearDown() { lines.clear(); }
+namespace {
+
+// A small arrow that points to the right.
+class Pointer : public stage::Clip {
+ public:
+  Pointer(std::string name, double x, double size) : Clip(std::move(name)) {
+    this->x = x;
+    scaleX = scaleY = size;
+    rotation = -90;
+    visible = touchable = false;
+  }
+  void draw(stage::Canvas& canvas) const override { kit::draw(canvas, "arrow", 0, 0); }
+};
+
+constexpr double slotHeights[] = {368, 398, 428};
+
+}  // namespace
+
+BattleMenu::BattleMenu() : Clip("battleMenu") {
+  Game::mode = Game::BATTLE;
+  makeDisplays();
+  pointer2 = &make<Pointer>("pointer2", 10, 0.6);
+  commandMenu = &make<CommandMenu>();
+  skillMenuSmall = &make<IconPanel>("skillMenuSmall", 2);
+  skillMenuBig = &make<IconPanel>("skillMenuBig", 3);
+  skillMenuHuge = &make<IconPanel>("skillMenuHuge", 4, 7);
+  equipMenu = &make<IconPanel>("equipMenu", 2, 3, 42);
+  equipMenu2 = &make<IconPanel>("equipMenu2", 5, 4, 42);
+  equipMenu3 = &make<IconPanel>("equipMenu3", 8, 5, 42);
+  for (IconPanel* panel : {skillMenuHuge, equipMenu, equipMenu2, equipMenu3}) panel->y = 514 - panel->bottom();
+  auto button = [this](IconPanel& panel, const char* name, const char* tone, double x, double width,
+                       void (BattleMenu::*run)()) {
+    auto& made = panel.make<kit::Button>(width, 36, text("battle." + std::string(name)), tone);
+    made.name = name;
+    made.x = x;
+    made.y = panel.bottom() - 50;
+    made.onPress = [this, run] { (this->*run)(); };
+  };
+  button(*equipMenu, "accept", "gold", 0, 101, &BattleMenu::acceptEquips);
+  button(*equipMenu2, "cancel", "red", 0, 101, &BattleMenu::cancelEquipSelection);
+  button(*equipMenu3, "cancel", "red", 0, 101, &BattleMenu::cancelEquipSelection);
+  button(*equipMenu3, "remove", "blue", 110, 101, &BattleMenu::removeFlair);
+  pointer = &make<Pointer>("pointer", 372, 0.8);
+  playerArrow = &make<PlayerArrow>();
+  speechBox = &make<SpeechBox>();
+  cursor = &GUI::createIcon(*this, {}, {}, {.mode = Icon::CURSOR});
+  cursor->name = "cursor";
+  cursor->scaleX = cursor->scaleY = 0.66;
+  cursor->visible = false;
+  pointerMoves = stage::listen(stage::Input::move, [this](const stage::Input&) { moveCursor(); });
+  rightButton = stage::listen(stage::Input::rightPress, [this](const stage::Input&) { onRightClick(); });
+}
+
+void BattleMenu::script() {
+  updatePlayerBars();
+  updateFoeBars();
+}
+
+void BattleMenu::tearDown() {
+  speechBox->clear();
+  stage::stopListening(rightButton);
+  stage::stopListening(pointerMoves);
+  GUI::removeIcons();
+}
+
+void BattleMenu::moveCursor() {
+  const stage::Point there = fromCanvas(stage::pointer());
+  cursor->x = there.x - 12;
+  cursor->y = there.y - 6;
+}
+
+void BattleMenu::emptyCursor() {
+  cursor->show(Icon::EMPTY);
+  cursor->visible = false;
+}
 
 // ---------------------------------------------------------------- a hero's turn
 
 void BattleMenu::startTurn() {
   Player* hero = Battle::currentPlayer;
+  if (Debug::trailerMode) visible = true;
+  showSwapCrosshairs();
   selectedSkill = {};
+  newEquips = {};
+  equipFlag = false;
+  showInfoBubbles();
+  commandMenu->open();
+  commandMenu->show(CommandMenu::COMMANDS);
+  commandMenu->show(*hero);
   Skills::setUser(hero);
   hero->startTurn();
-  currentMenu = "recent";
+  openRecentMenu();
+  if (!hero->slime && hero->graphic) {
+    playerArrow->x = hero->graphic->getX(4) - 5;
+    playerArrow->y = hero->graphic->getY(4) - 40;
+    playerArrow->go("intro");
+  }
+  for (std::size_t i = 0; i < Battle::players.size() && i < 3; ++i)
+    if (hero == Battle::players[i]) pointer2->y = slotHeights[i], pointer2->visible = true;
 }
 
 void BattleMenu::selectSkill(Battle::Selected command) {
+  removeCrosshairs();
+  cursor->show(command.spell ? command.spell->icon : command.item ? command.item->icon : int(Icon::EMPTY));
+  cursor->visible = true;
+  moveCursor();
+  hideSkillMenus();
+  commandMenu->show(CommandMenu::CANCEL);
   selectedSkill = command;
   if (command.target() == Target::AUTO) selectTarget(Battle::currentPlayer);
+  else showCrosshairs(command.target());
+  cursor->toTop();
 }
 
 void BattleMenu::selectTarget(Target* target) {
   Player* hero = Battle::currentPlayer;
   if (!hero) return;
   if (Debug::trailerMode) visible = false;
+  emptyCursor();
   if (hero->weapon) Global::element = hero->weapon->element;
+  hideInfoBubbles();
   Battle::selectedTarget = target;
   hero->turnTaken = true;
   Spell* spell = selectedSkill.spell;
@@ -76,19 +203,45 @@ void BattleMenu::selectTarget(Target* target) {
 }
 
 void BattleMenu::quickSwapPlayer(Player& hero) {
+  emptyCursor();
   if (Battle::currentPlayer) Battle::currentPlayer->turnTaken = false;
   Battle::selectedTarget = Battle::swapPlayer = &hero;
+  hideSkillMenus();
+  hideInfoBubbles();
   endTurn();
+}
+
+void BattleMenu::endTurn() {
+  removeCrosshairs();
+  commandMenu->close();
+  turnStarted = false;
+  if (playerArrow->visible) playerArrow->go("outro");
+  pointer2->visible = false;
+  updatePlayerBars();
 }
 
 void BattleMenu::cancelSelection() {
   Spell::SUMMON = false;
-  currentMenu = "recent";
+  emptyCursor();
+  commandMenu->show(CommandMenu::COMMANDS);
+  removeCrosshairs();
+  showSwapCrosshairs();
+  openRecentMenu();
 }
 
-void BattleMenu::endTurn() {
-  turnStarted = false;
-  updatePlayerBars();
+// Each step looks after its own panel.
+void BattleMenu::onRightClick() {
+  if (stats) stats->visible = false;
+  const bool commands = commandMenu->visible && commandMenu->page() == CommandMenu::COMMANDS;
+  if (equipMenu2->visible || equipMenu3->visible) {
+    cancelEquipSelection();
+  } else if (!currentMenu.empty() && commands) {
+    hideSkillMenus();
+    currentMenu.clear();
+    openRecentMenu();
+  }
+  if (commandMenu->visible && commandMenu->page() == CommandMenu::CANCEL) cancelSelection();
+  if (speaking()) nextText();
 }
 
 // The newest first; what costs nothing isn't worth a place, but for plain attacks.
@@ -102,27 +255,87 @@ void BattleMenu::addToRecent(Spell* spell) {
   if (recent.size() > 6) recent.resize(6);
 }
 
-// ---------------------------------------------------------------- displays
+// ---------------------------------------------------------------- whom a command reaches
 
-void BattleMenu::updatePlayerBars() {}
-void BattleMenu::updateFoeBars() {}
-void BattleMenu::updateWave() {}
-
-void BattleMenu::say(const std::string& line, const std::string& speaker) { lines.emplace_back(line, speaker); }
-
-void BattleMenu::nextText() {
-  if (!lines.empty()) lines.pop_front();
-  if (lines.empty() && Battle::stage) Battle::stage->checkBusy();
+void BattleMenu::showCrosshair(Target& target, bool deadToo) {
+  if ((target.dead && !deadToo) || !target.graphic) return;
+  auto& mark = make<Crosshair>(&target);
+  mark.x = target.graphic->getX(3);
+  mark.y = target.graphic->getY(3);
+  mark.scaleX = mark.scaleY = 1.2;
+  if (target.isPlayer) mark.name = "on" + target.graphicType;
+  for (std::size_t i = 0; i < Battle::foes.size(); ++i)
+    if (Battle::foes[i] == &target) mark.name = "onFoe" + std::to_string(i);
+  crosshairs.emplace_back(mark);
 }
 
-void BattleMenu::transition(const std::string& label) {
-  if (label == "gameover") Game::win = false, Game::gameOver = true;
-  stage::after(500, [] { Game::endBattle(); });
+void BattleMenu::groupCrosshair(double x, double y, double size) {
+  auto& mark = make<Crosshair>(nullptr);
+  mark.x = x;
+  mark.y = y;
+  mark.scaleX = mark.scaleY = size;
+  mark.setDepth(0);
+  crosshairs.emplace_back(mark);
 }
 
-void BattleMenu::showAwards() {
-  Rewards::pay();
-  stage::after(500, [] { Battle::exit(); });
+void BattleMenu::showCrosshairs(Target::Kind kind) {
+  if (kind == Target::ONE_ENEMY || kind == Target::CENTER_ENEMY || kind == Target::ONE_ANY)
+    for (Foe* foe : Battle::foes)
+      if (foe) showCrosshair(*foe);
+  for (Player* hero : Battle::players) {
+    const bool reached = kind == Target::ONE_ANY || kind == Target::ONE_ALLY ? !hero->dead
+                         : kind == Target::ANY_ALLY                          ? true
+                         : kind == Target::READY_ALLY                        ? hero->canTakeTurn()
+                         : kind == Target::SWAPABLE_ALLY
+                             ? !hero->turnTaken && !hero->has(Status::FREEZE) && !hero->has(Status::SLIME)
+                         : kind == Target::DEAD_ALLY ? hero->dead
+                                                     : false;
+    if (reached) showCrosshair(*hero, true);
+  }
+  if (kind == Target::ALL_ENEMY) groupCrosshair(550, 230, 3);
+  if (kind == Target::ALL_ALLY) groupCrosshair(150, 200, 3);
+  if (kind == Target::ALL) groupCrosshair(350, 240, 4.5);
 }
 
-void BattleMenu::shake(const std::string&) {}
+void BattleMenu::showSwapCrosshairs() {
+  for (Player* hero : Battle::players) {
+    if (hero == Battle::currentPlayer || !hero->canTakeTurn() || !hero->graphic) continue;
+    auto& mark = make<SwapMarker>(*hero);
+    mark.x = hero->graphic->getX(3) - 5;
+    mark.y = hero->graphic->getY(3) + 15;
+    mark.scaleX = mark.scaleY = 1.2;
+    mark.setDepth(0);
+    crosshairs.emplace_back(mark);
+  }
+}
+
+void BattleMenu::removeCrosshairs() {
+  for (auto& mark : std::exchange(crosshairs, {}))
+    if (mark) mark->remove();
+}
+
+void BattleMenu::showInfoBubbles() {
+  for (std::size_t i = 0; i < Battle::foes.size(); ++i) {
+    Foe* foe = Battle::foes[i];
+    if (!foe || foe->dead || !foe->graphic) continue;
+    if (!Foes::isScanned2(foe->kind) && !Debug::bestiary && !Options::autoScan) continue;
+    auto& bubble =
+        make<Bubble>(foe, [this](const Thing& thing) { showFoeStats(*static_cast<Foe*>(std::get<Target*>(thing))); });
+    bubble.name = "infoFoe" + std::to_string(i);
+    bubble.x = foe->graphic->getX(4) + 35;
+    bubble.y = foe->graphic->getY(4) + 25;
+    bubble.setDepth(0);
+    bubbles.emplace_back(bubble);
+  }
+}
+
+void BattleMenu::hideInfoBubbles() {
+  for (auto& bubble : std::exchange(bubbles, {}))
+    if (bubble) bubble->remove();
+}
+
+// ---------------------------------------------------------------- speech
+
+void BattleMenu::say(const std::string& line, const std::string& speaker) { speechBox->say(line, speaker); }
+bool BattleMenu::speaking() const { return speechBox->busy(); }
+void BattleMenu::nextText() { speechBox->nextText(); }

@@ -1,43 +1,103 @@
-// What a player commands with in battle: the turn of a hero from the first button to the chosen target, and what the
-// battle shows of itself.
+// What a player commands with in battle: the turn of a hero from the first button to the chosen target.
+//
+// startTurn shows the command menu and the hero's recent skills; a command opens a list (lists.cpp), an icon of it
+// becomes the selected skill, and a press on a crosshair gives the command. The right button goes one step back.
+//
+// The rest of the battle's screen hangs here, too: see displays.cpp.
 #pragma once
-#include <deque>
+#include <array>
 #include <string>
+#include <vector>
 
 #include "battle/battle.h"
 #include "stage/clip.h"
 
+class CommandMenu;
+class Icon;
+class IconPanel;
+class PlayerArrow;
+class SpeechBox;
+struct Equip;
+
 class BattleMenu : public stage::Clip {
  public:
   BattleMenu();
+  void script() override;
   void tearDown();
 
   // While a command is awaited the battle stands still.
   bool turnStarted = false;
   std::string currentMenu;  // "", recent, attack, tactics, skill, special, summon, equip, item
   Battle::Selected selectedSkill;
+  // Chosen in this turn, but not yet put on: weapon, flair 1, hat, flair 2, armour, flair 3; null where nothing was.
+  std::array<Equip*, 6> newEquips{};
+  int equipPos = 0;  // the place that is being changed
+  bool equipFlag = false;
 
   void startTurn();
   void selectSkill(Battle::Selected command);
   void selectTarget(Target* target);
   void quickSwapPlayer(Player& hero);
   void cancelSelection();
+  void onRightClick();
 
-  void updatePlayerBars();
-  void updateFoeBars();
-  void updateWave();
+  // The lists.
+  void openRecentMenu(), openAttackMenu(), openTacticsMenu(), openSkillMenu(), openSpecialMenu(), openSummonMenu(),
+      openEquipMenu(), openItemMenu();
+  void hideSkillMenus();
+  void selectEquip(Equip& worn);
+  void selectEquip2(Equip* piece);
+  void cancelEquipSelection();
+  void removeFlair();
+  void acceptEquips();
+
+  // The marks over whom a command can reach.
+  void showCrosshairs(Target::Kind kind);
+  void showSwapCrosshairs();
+  void removeCrosshairs();
+  // The bubbles over foes that were scanned.
+  void showInfoBubbles();
+  void hideInfoBubbles();
 
   // The speech box: it holds the battle until the last line is closed.
   void say(const std::string& line, const std::string& speaker);
-  bool speaking() const { return !lines.empty(); }
+  bool speaking() const;
   void nextText();
 
+  // ---- displays.cpp: what shows the fight rather than commanding it.
+  void updatePlayerBars();
+  void updateFoeBars();
+  void updateWave();
+  void showStats(int slot);  // 1 to 3 who fights, 4 who stands by
+  void showFoeStats(Foe& foe);
+  void hideFoeStats();
   void transition(const std::string& label);  // "fadeout", "gameover"
   void showAwards();
   void shake(const std::string& kind);
 
  private:
+  friend class IconPanel;
+  void makeDisplays();  // under the lists, and over all
+  stage::Link<stage::Clip> playerBars, foeBars, awardDisplay, stats, foeStats, transitions;
+
+  // Made once, and alive as long as the menu.
+  CommandMenu* commandMenu;
+  IconPanel *skillMenuSmall, *skillMenuBig, *skillMenuHuge, *equipMenu, *equipMenu2, *equipMenu3;
+  PlayerArrow* playerArrow;
+  stage::Clip *pointer, *pointer2;
+  SpeechBox* speechBox;
+  Icon* cursor;
+  std::vector<stage::Link<stage::Clip>> crosshairs, bubbles;
+  int rightButton = 0, pointerMoves = 0;  // listeners
+
+  void showCrosshair(Target& target, bool deadToo = false);
+  void groupCrosshair(double x, double y, double size);
   void addToRecent(Spell* spell);
+  void moveCursor();
+  void emptyCursor();
   void endTurn();
-  std::deque<std::pair<std::string, std::string>> lines;
+  bool canAfford(Spell& skill) const;
+  // Closes what is open. False if that was this very menu: then the recent skills are shown instead.
+  bool switchTo(const std::string& menu);
+  void openSkills(const std::vector<Spell*>& skills, IconPanel& panel, double y, double upToTwoRows);
 };

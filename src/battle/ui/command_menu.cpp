@@ -1,0 +1,86 @@
+#include "battle/ui/command_menu.h"
+
+#include "anim/icon_art.h"
+#include "anim/panels.h"
+#include "battle/battle.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "data/equips.h"
+#include "shell/icon.h"
+
+namespace {
+
+constexpr double left = 272, width = 88, height = 36;
+
+struct Command {
+  const char *name, *tone, *mark;
+  double middle;
+  void (BattleMenu::*open)();
+};
+constexpr Command commandList[] = {
+    {"attack", "red", "attack", 220, &BattleMenu::openAttackMenu},
+    {"tactics", "gold", "button-tactics", 264, &BattleMenu::openTacticsMenu},
+    {"skill", "blue", "button-skills", 303, &BattleMenu::openSkillMenu},
+    {"special", "violet", "magicAttack", 344, &BattleMenu::openSpecialMenu},
+    {"summon", "green", "button-summons", 386, &BattleMenu::openSummonMenu},
+    {"equip", "teal", "button-equips", 428, &BattleMenu::openEquipMenu},
+    {"item", "blue", "button-items", 469, &BattleMenu::openItemMenu},
+};
+
+}  // namespace
+
+double CommandMenu::heightOf(const std::string& menu) {
+  for (const Command& command : commandList)
+    if (command.name == menu) return command.middle;
+  return 1000;
+}
+
+CommandMenu::CommandMenu() : Popup("commandMenu") {
+  for (const Command& command : commandList) {
+    auto& button = make<kit::Button>(width, height, text("battle." + std::string(command.name)), command.tone);
+    button.name = command.name;
+    button.x = left;
+    button.y = command.middle - 18;
+    button.icon = anim::mark(command.mark);
+    button.onPress = [open = command.open] {
+      if (Battle::menu) (*Battle::menu.*open)();
+    };
+    commands.push_back(&button);
+  }
+  cancel = &make<kit::Button>(width, 40, text("battle.cancel"), "red");
+  cancel->name = "cancel";
+  cancel->x = left;
+  cancel->y = 207;
+  cancel->textSize = 16;
+  cancel->onUse = [] {
+    if (Battle::menu) Battle::menu->cancelSelection();
+  };
+  show(COMMANDS);
+}
+
+void CommandMenu::show(Page page) {
+  shown = page;
+  for (kit::Button* button : commands) button->visible = page == COMMANDS;
+  cancel->visible = page == CANCEL;
+}
+
+void CommandMenu::show(const Player& hero) {
+  playerNo = hero.playerNo;
+  limit = hero.limit == 100 && hero.hasLimitSkill();
+  if (hero.weapon) commands[0]->icon = anim::icon(hero.weapon->icon);
+}
+
+void CommandMenu::light(const std::string& menu) {
+  for (kit::Button* button : commands) button->chosen = button->name == menu;
+}
+
+void CommandMenu::draw(stage::Canvas& canvas) const {
+  if (!playerNo) return;
+  kit::draw(canvas, "portrait", {left, 161, width, 36});
+  drawHead(canvas, playerNo, left + 1, 156, 40);
+  auto style = kit::number(limit ? 15 : 13);
+  if (limit) style.colour = kit::gold;
+  style.align = stage::TextStyle::centre;
+  kit::writeIn(canvas, {left + 37, 163, 47, 32}, text(limit ? "battle.limit" : "hero." + std::to_string(playerNo)),
+               style);
+}

@@ -1,0 +1,37 @@
+// What the battle's screen shows of the fight: bars, panels of statistics, awards and the fades between.
+#include "battle/battle_stage.h"
+#include "battle/foe.h"
+#include "battle/rewards.h"
+#include "battle/ui/battle_menu.h"
+#include "shell/game.h"
+#include "stage/stage.h"
+
+void BattleMenu::makeDisplays() {
+  playerBars = make<stage::Clip>("playerBars");
+  foeBars = make<stage::Clip>("foeBars");
+  awardDisplay = make<stage::Clip>("awardDisplay");
+  stats = make<stage::Clip>("stats");
+  foeStats = make<stage::Clip>("foeStats");
+  transitions = make<stage::Clip>("transitions");
+  for (auto& hidden : {awardDisplay, stats, foeStats}) hidden->visible = false;
+}
+
+void BattleMenu::updatePlayerBars() {}
+void BattleMenu::updateFoeBars() {}
+void BattleMenu::updateWave() {}
+
+void BattleMenu::showStats(int) {}
+void BattleMenu::showFoeStats(Foe&) { foeStats->visible = true; }
+void BattleMenu::hideFoeStats() { foeStats->visible = false; }
+
+void BattleMenu::transition(const std::string& label) {
+  if (label == "gameover") Game::win = false, Game::gameOver = true;
+  stage::after(500, [] { Game::endBattle(); });
+}
+
+void BattleMenu::showAwards() {
+  Rewards::pay();
+  stage::after(500, [] { Battle::exit(); });
+}
+
+void BattleMenu::shake(const std::string&) {}

@@ -1,0 +1,22 @@
+// A part of the battle's screen that comes and goes. It fades in within a few ticks, but answers at once.
+#pragma once
+#include "stage/clip.h"
+
+class Popup : public stage::Clip {
+ public:
+  explicit Popup(std::string name) : Clip(std::move(name)) {
+    frames = 5;
+    visible = false;
+    stop();
+  }
+  void open() {
+    visible = true;
+    tint.alpha = 0.4f;
+    go(1);
+  }
+  void close() { visible = false; }
+  void script() override {
+    tint.alpha = 0.4f + 0.15f * float(frame() - 1);
+    if (frame() == frames) stop();
+  }
+};

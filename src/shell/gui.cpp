@@ -1,0 +1,52 @@
+#include "shell/gui.h"
+
+#include <algorithm>
+
+#include "save/save_data.h"
+
+namespace GUI {
+
+std::string formatTime(int seconds) {
+  int minutes = (seconds == -1 ? SaveData::playTime : seconds) / 60;
+  auto two = [](int number) { return (number < 10 ? "0" : "") + std::to_string(number); };
+  return two(minutes / 60) + ":" + two(minutes % 60);
+}
+
+Icon& createIcon(stage::Clip& owner, Thing data, Icon::OnClick onClick, const Icon::Settings& settings) {
+  Icon& icon = owner.make<Icon>(std::move(data), std::move(onClick), settings);
+  icon.x = settings.x;
+  icon.y = settings.y;
+  return icon;
+}
+
+void createIconMatrix(const std::vector<Icon*>& icons, int columns, double left, double top, double gap,
+                      double rowGap) {
+  for (int i = 0; i < int(icons.size()); ++i) {
+    activeIcons.emplace_back(icons[i]);
+    if (!icons[i]) continue;
+    icons[i]->x = left + (50 + gap) * (i % columns);
+    icons[i]->y = top + (50 + gap + rowGap) * (i / columns);
+  }
+}
+
+void removeIcons(int tag) {
+  auto all = activeIcons;
+  if (tag == 0) activeIcons.clear();
+  for (auto& icon : all)
+    if (icon && (tag == 0 || icon->param == tag)) icon->remove();
+}
+
+void showTooltip(stage::Clip& owner, double x, double y, Thing data, int kind, bool layer) {
+  removeTooltip();
+  stage::Clip* place = layer && owner.parent() ? owner.parent() : &owner;
+  Tooltip& tip = place->make<Tooltip>(std::move(data), kind);
+  tip.x = x + (place == &owner ? 0 : owner.x);
+  tip.y = y + (place == &owner ? 0 : owner.y);
+  tooltip = tip;
+}
+
+void removeTooltip() {
+  if (tooltip) tooltip->remove();
+}
+
+}  // namespace GUI

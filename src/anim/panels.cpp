@@ -201,9 +201,9 @@ void Button::draw(Canvas& canvas) const {
             hitBox, ground);
   // The face lies above the lip, and sinks by 3 when pressed.
   double top = down ? 4 : 1, high = hitBox.height - 6;
-  Box room{6, top, hitBox.width - 12, high};
+  Box room{4, top, hitBox.width - 8, high};
   if (icon) {
-    double size = std::min(high - 2, hitBox.width - 8), left = caption.empty() ? (hitBox.width - size) / 2 : 6;
+    double size = std::min(high - 2, hitBox.width - 8), left = caption.empty() ? (hitBox.width - size) / 2 : 4;
     canvas.picture(icon, Matrix::at(left, top + (high - size) / 2 + 0.5, size / 50, size / 50),
                    {enabled ? 1.f : 0.45f});
     room.x += size, room.width -= size;

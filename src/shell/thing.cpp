@@ -54,8 +54,9 @@ std::string keyOf(const Thing& thing) {
 
 int iconOf(const Thing& thing) {
   return std::visit(
-      Cases{[](const Spell* record) { return record->icon; }, [](const Item* record) { return record->icon; },
-            [](const Equip* record) { return record->icon; }, [](const Medal* record) { return record->icon; },
-            [](const auto&) { return 0; }},
+      [](const auto& record) {
+        if constexpr (requires { record->icon; }) return record ? record->icon : 0;
+        else return 0;
+      },
       thing);
 }

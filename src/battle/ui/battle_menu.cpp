@@ -260,8 +260,8 @@ void BattleMenu::addToRecent(Spell* spell) {
 void BattleMenu::showCrosshair(Target& target, bool deadToo) {
   if ((target.dead && !deadToo) || !target.graphic) return;
   auto& mark = make<Crosshair>(&target);
-  mark.x = target.graphic->getX(3);
-  mark.y = target.graphic->getY(3);
+  mark.x = target.graphic->getX(2);
+  mark.y = target.graphic->getY(2);
   mark.scaleX = mark.scaleY = 1.2;
   if (target.isPlayer) mark.name = "on" + target.graphicType;
   for (std::size_t i = 0; i < Battle::foes.size(); ++i)
@@ -301,8 +301,8 @@ void BattleMenu::showSwapCrosshairs() {
   for (Player* hero : Battle::players) {
     if (hero == Battle::currentPlayer || !hero->canTakeTurn() || !hero->graphic) continue;
     auto& mark = make<SwapMarker>(*hero);
-    mark.x = hero->graphic->getX(3) - 5;
-    mark.y = hero->graphic->getY(3) + 15;
+    mark.x = hero->graphic->getX(2) - 5;
+    mark.y = hero->graphic->getY(2) + 15;
     mark.scaleX = mark.scaleY = 1.2;
     mark.setDepth(0);
     crosshairs.emplace_back(mark);

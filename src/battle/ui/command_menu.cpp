@@ -1,5 +1,7 @@
 #include "battle/ui/command_menu.h"
 
+#include <algorithm>
+
 #include "anim/icon_art.h"
 #include "anim/panels.h"
 #include "battle/battle.h"
@@ -47,6 +49,13 @@ CommandMenu::CommandMenu() : Popup("commandMenu") {
     };
     commands.push_back(&button);
   }
+  // All in the size at which the longest word fits.
+  double size = 14;
+  for (kit::Button* button : commands) {
+    const double room = width - 38, wide = stage::measureText(button->caption, {.size = 14}).width;
+    size = std::min(size, 14 * room / wide);
+  }
+  for (kit::Button* button : commands) button->textSize = std::max(size, 10.0);
   cancel = &make<kit::Button>(width, 40, text("battle.cancel"), "red");
   cancel->name = "cancel";
   cancel->x = left;

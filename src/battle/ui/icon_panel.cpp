@@ -1,5 +1,7 @@
 #include "battle/ui/icon_panel.h"
 
+#include <algorithm>
+
 #include "anim/panels.h"
 
 IconPanel::IconPanel(std::string name, int columns, int rows, double foot)
@@ -10,7 +12,7 @@ IconPanel::IconPanel(std::string name, int columns, int rows, double foot)
 
 void IconPanel::stretch(int icons, double top) {
   const int rows = (icons - 1) / columns + 1;
-  hitBox = {-11, top - 11, columns * cell + 21, rows * cell + 21 + foot};
+  hitBox = {-11, top - 11, std::min(columns, icons) * cell + 21, rows * cell + 21 + foot};
 }
 
 void IconPanel::draw(stage::Canvas& canvas) const {

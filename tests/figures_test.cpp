@@ -15,14 +15,15 @@ using anim::Figure;
 TEST(Figures, allCanBeDrawn) {
   int before = stage::logCount();
   std::vector<Figure> all;
-  for (std::string folder : {"foes", "heroes", "animals"})
+  for (std::string folder : {"foes", "heroes", "animals", "summons"})
     for (auto& file : stage::contentIn("figures/" + folder + "/")) {
       std::string name = file.substr(0, file.size() - 4);
       if (name == "GodA" || name == "GodB") continue;  // put together from riders, machines and tails
       for (int variant : {1, 2})
-        all.push_back(folder == "foes"     ? Figure::foe(name, variant)
-                      : folder == "heroes" ? Figure::hero(name, variant == 2)
-                                           : Figure::animal(name, variant));
+        all.push_back(folder == "foes"      ? Figure::foe(name, variant)
+                      : folder == "heroes"  ? Figure::hero(name, variant == 2)
+                      : folder == "summons" ? Figure::summon(name, variant)
+                                            : Figure::animal(name, variant));
     }
   for (auto& row : data::Table("figures/pieces/pieces.tsv")) {
     std::string look = std::string(row.key().text) + ' ' + std::string(row.at(1).text);

@@ -16,10 +16,10 @@ namespace {
 // What a block of frames looks like.
 struct Motion {
   enum Kind { stand, play, act, enter, leave, dragged } kind = stand;
-  std::string pose;            // play: through the whole block; act: around each blow
-  double blowAt = 0.42;        // where in the pose the blow lands
-  std::vector<int> blows;      // frames
-  int seenFrom = 0;            // enter: hidden before
+  std::string pose;        // play: through the whole block; act: around each blow
+  double blowAt = 0.42;    // where in the pose the blow lands
+  std::vector<int> blows;  // frames
+  int seenFrom = 0;        // enter: hidden before
   bool runs = false;
 };
 
@@ -38,7 +38,7 @@ std::string_view labelAt(const Timeline& timeline, const Timeline::Block& block,
 
 bool isBlow(const Step& step) { return step.op == Op::call || step.op == Op::cast; }
 
-Motion motionOf(const TargetMC& clip, const Timeline::Block& block) {
+Motion motionOf(const TimelineClip& clip, const Timeline::Block& block, int playerNo) {
   const Timeline& timeline = clip.timeline;
   std::string_view label = labelAt(timeline, block, clip.frame());
   Motion motion;
@@ -51,12 +51,12 @@ Motion motionOf(const TargetMC& clip, const Timeline::Block& block) {
   if (label == "hit") return whole("hurt");
   if (label == "hit2" || label == "hit3" || label == "hit4") return whole("hurt2");
   if (starts(label, "die")) return whole("fall");
-  if (label == "evade") return whole("evade");
+  if (starts(label, "evade")) return whole("evade");
   if (label == "heal" || label == "revive") return whole("heal");
   if (starts(label, "def") || label == "undefend") return whole("defend");
   if (label == "cheer") return whole("cheer");
   if (label == "itemeat" || label == "itemcatch" || label == "equip") return whole("open");
-  if (label == "hide" || label == "jump") return motion.kind = Motion::leave, motion;
+  if (starts(label, "hide") || label == "jump") return motion.kind = Motion::leave, motion;
   if (label == "dragin" || label == "dragout") return motion.kind = Motion::dragged, motion;
   if (label == "delay" || starts(label, "intro")) {
     motion.kind = Motion::enter;
@@ -78,18 +78,26 @@ Motion motionOf(const TargetMC& clip, const Timeline::Block& block) {
     }
   }
   motion.pose = motion.runs ? "strike" : spell || starts(label, "special") ? "cast" : "shoot";
-  if (clip.playerNo == 4 && !spell && !motion.runs) motion.pose = "shoot";
+  if (playerNo == 4 && !spell && !motion.runs) motion.pose = "shoot";
   motion.blowAt = motion.pose == "shoot" ? 0.4 : motion.pose == "cast" ? 0.45 : 0.42;
   return motion;
 }
 
-const Motion& motionNow(const TargetMC& clip, const Timeline::Block& block) {
+const Motion& motionNow(const TimelineClip& clip, const Timeline::Block& block, int playerNo) {
   // By clip, block and label: some blocks hold two motions.
   static std::map<std::tuple<const Timeline*, int, std::string_view>, Motion> all;
   auto key = std::tuple(&clip.timeline, block.first, labelAt(clip.timeline, block, clip.frame()));
   auto found = all.find(key);
-  if (found == all.end()) found = all.emplace(key, motionOf(clip, block)).first;
+  if (found == all.end()) found = all.emplace(key, motionOf(clip, block, playerNo)).first;
   return found->second;
+}
+
+// A cat god without a machine has no body but the one that rides: it alone knows what it is doing.
+const TimelineClip& moving(const TargetMC& clip) {
+  if (clip.name == "GodA" || clip.name == "GodB")
+    for (auto& child : clip.children())
+      if (auto* rider = dynamic_cast<const RiderClip*>(child.get())) return *rider;
+  return clip;
 }
 
 constexpr int windUp = 13, followThrough = 18;  // frames round a blow
@@ -106,10 +114,10 @@ void BodyView::dress(const TargetMC& clip) {
   if (!known) {
     known = true;
     start = stage::looks.below(300);  // only looks: drawing may ask for it
-    if (clip.playerNo)
-      figure = Figure::hero(clip.name, clip.zombieMode);
-    else
-      figure = Figure::foe(clip.name, clip.monster);
+    if (clip.playerNo) figure = Figure::hero(clip.name, clip.zombieMode);
+    else figure = Figure::foe(moving(clip).name, clip.monster);
+    // Drawn as large as the machines: at the same place, in the same pose, it sits on its seat.
+    if (clip.name == "Creator" || clip.name == "Destroyer") rider = Figure::foe("catgodmounted_1166", clip.monster);
   }
   if (clip.playerNo && !clip.zombieMode) {
     static constexpr std::string_view weapons[] = {"", "sword", "staff", "gun", "bow"};
@@ -136,13 +144,14 @@ void BodyView::dress(const TargetMC& clip) {
 void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   dress(clip);
   if (!figure) return;
-  const Timeline::Block* block = clip.block();
+  const TimelineClip& mover = moving(clip);
+  const Timeline::Block* block = mover.block();
   const double now = double(stage::ticks()) + start;
   stage::Tint tint;
   if (clip.freeze) tint.share = 0.55f, tint.to = stage::rgb(0xa8e6f6);
   if (!block) return;  // its first script hasn't run yet
-  const Motion& motion = motionNow(clip, *block);
-  const int frame = clip.frame();
+  const Motion& motion = motionNow(mover, *block, clip.playerNo);
+  const int frame = mover.frame();
   const double length = std::max(1, block->last - block->first);
   const double side = clip.scaleX * figure.facing() < 0 ? 1 : -1;  // whoever looks left comes from the right
   double away = 0;
@@ -151,7 +160,9 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
     case Motion::stand:
       if (clip.freeze) pose = {"hurt", 0.4};
       break;
-    case Motion::play: pose = {motion.pose, (frame - block->first) / length}; break;
+    case Motion::play:
+      pose = {motion.pose, (frame - block->first) / length};
+      break;
     case Motion::enter: {
       if (frame < motion.seenFrom) return;
       double u = double(frame - motion.seenFrom) / std::max(1, std::min(24, block->last - motion.seenFrom));
@@ -175,12 +186,14 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
         pose = {motion.pose, motion.blowAt * (1 - double(*next - frame) / windUp)};
       else if (next != motion.blows.begin() && frame - *std::prev(next) < followThrough)
         pose = {motion.pose, motion.blowAt + (1 - motion.blowAt) * (frame - *std::prev(next)) / followThrough};
-      else if (motion.runs)
-        pose = {"walk", std::fmod((frame - block->first) / 6.0, 2)};
+      else if (motion.runs) pose = {"walk", std::fmod((frame - block->first) / 6.0, 2)};
       break;
     }
   }
-  canvas.push(stage::Matrix::at(away * side * 420 / std::max(0.2, std::abs(clip.scaleX)) * (clip.scaleX < 0 ? -1 : 1), 0), tint);
+  canvas.push(
+      stage::Matrix::at(away * side * 420 / std::max(0.2, std::abs(clip.scaleX)) * (clip.scaleX < 0 ? -1 : 1), 0),
+      tint);
   figure.draw(canvas, now, pose);
+  if (rider) rider.draw(canvas, now, pose);
   canvas.pop();
 }

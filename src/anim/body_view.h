@@ -16,7 +16,7 @@ class BodyView {
 
  private:
   void dress(const TargetMC& clip);
-  anim::Figure figure;
+  anim::Figure figure, rider;
   std::vector<std::pair<std::string, std::string>> worn;
   double start = 0;  // so that not all breathe together
   bool known = false;

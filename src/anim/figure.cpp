@@ -485,6 +485,12 @@ Figure Figure::animal(const std::string& name, int variant) {
   return figure;
 }
 
+Figure Figure::summon(const std::string& name, int variant) {
+  Figure figure;
+  figure.looks.file = "summons/" + name, figure.looks.variant = variant;
+  return figure;
+}
+
 Figure Figure::person(const std::string& key) {
   Figure figure;
   if (!people().contains(key)) {

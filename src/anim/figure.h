@@ -32,6 +32,8 @@ class Figure {
   // Zari, Duzeror, Zeviz or Vuza; a dark double has other colours and wears what is called "Dark ...".
   static Figure hero(const std::string& name, bool darkDouble = false);
   static Figure animal(const std::string& name, int variant = 1);
+  // Helpers that no foe wears, by the name of their spell's clip ("NarwhalSummon"). They look to the right.
+  static Figure summon(const std::string& name, int variant = 1);
   // Somebody from figures/people/people.tsv.
   static Figure person(const std::string& key);
 

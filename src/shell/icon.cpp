@@ -133,9 +133,10 @@ void Icon::draw(stage::Canvas& canvas) const {
     kit::write(canvas, 47, 47 - style.size * 1.14, number, style);
   }
   if (player >= 1 && player <= 4) {
-    canvas.fill({-7, -7, 22, 22}, kit::ink, 11);
-    canvas.fill({-5, -5, 18, 18}, stage::rgb(0x6d86d6), 9);
-    drawHead(canvas, player, -8, -8, 24);
+    canvas.fill({-8, -8, 23, 23}, kit::ink, 11.5);
+    canvas.fill({-6, -6, 19, 19}, stage::rgb(0xf0c878), 9.5);
+    canvas.fill({-4.5, -4.5, 16, 16}, stage::rgb(0x6d86d6), 8);
+    drawHead(canvas, player, -6.5, -7, 20);
   } else if (player == 8) {
     canvas.picture(anim::mark("dispel"), stage::Matrix::at(-5, -5, 0.4, 0.4));
   }

@@ -94,13 +94,11 @@ void SpeechBox::draw(stage::Canvas& canvas) const {
   if (line.figure) {
     const double size = 78, x = area.x + 14, y = area.y + 13;
     kit::draw(canvas, "portrait", {x, y, size, size});
-    canvas.pushClip({x + 3, y - 14, size - 6, size + 10});
-    if (line.hero) {
-      canvas.push(stage::Matrix::at(x + 3, y + 2));
-      line.figure.drawPortrait(canvas, size - 6);
+    if (line.hero) {  // hair may rise over the frame
+      canvas.push(stage::Matrix::at(x + 2, y + 1));
+      line.figure.drawPortrait(canvas, size - 4);
       canvas.pop();
-    } else {
-      // Foes are shown whole, or from their head down to where the frame ends.
+    } else {  // foes are shown whole
       stage::Box body = line.figure.box();
       double scale = std::min((size - 10) / std::max(1.0, body.width), (size - 10) / std::max(1.0, body.height));
       canvas.push(stage::Matrix::at(x + size / 2 - (body.x + body.width / 2) * scale,
@@ -108,7 +106,6 @@ void SpeechBox::draw(stage::Canvas& canvas) const {
       line.figure.draw(canvas, 0);
       canvas.pop();
     }
-    canvas.pop();
     left = x + size + 18;
   }
   if (!line.name.empty()) {

@@ -1,0 +1,115 @@
+// menus DIRECTORY [LANGUAGE ...]: pictures of the battle's menus and of all kinds of tooltips, each language beside the
+// others. For whoever changes their look or a translation.
+#include <cstdlib>
+#include <filesystem>
+#include <iostream>
+
+#include "battle/battle.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "data/equips.h"
+#include "data/items.h"
+#include "data/medals.h"
+#include "data/spells.h"
+#include "pilot/pilot.h"
+#include "shell/gui.h"
+#include "shell/main.h"
+#include "stage/stage.h"
+
+namespace {
+
+std::string folder;
+pilot::Pilot player;
+
+void run(const std::string& lines) {
+  std::istringstream in(lines);
+  if (!player.run(in)) std::cerr << player.error << std::endl;
+}
+
+void shot(const std::string& name) { run("wait 7\nshot " + folder + "/" + name + "-" + std::to_string(language()) + ".png"); }
+
+// Every kind once, on an empty stage.
+void tooltips() {
+  stage::root().removeChildren();
+  auto& page = stage::root().make<stage::Clip>("page");
+  page.x = -stage::areaX;
+  page.y = -stage::areaY;
+  static const Quest quest{"Ellie", texts("place.GREENWOOD"), {{Items::find("muffin"), 2}, {Items::find("kiwi"), 1}}, true};
+  Battle::currentPlayer = Players::player1;
+  struct Shown {
+    double x, y;
+    int kind;
+    Thing thing;
+  };
+  const Note status{Status::getString(Status::WEAKEN), Status::getDescription(Status::WEAKEN)};
+  const Shown all[] = {{10, 10, Tooltip::SPELL, Spells::find("frostarrow")},
+                       {10, 125, Tooltip::SPELL, Spells::find("cataclysm")},
+                       {10, 240, Tooltip::SPELL, Players::player1->skillsLimit[0]},
+                       {10, 345, Tooltip::SUMMON, Spells::summons[3]},
+                       {10, 450, Tooltip::WORDS, Spells::standby},
+                       {320, 10, Tooltip::EQUIP, Equips::find("flameheart")},
+                       {320, 165, Tooltip::EQUIP, Equips::find("vikinghelmet")},
+                       {320, 320, Tooltip::EQUIP_SHOP, Equips::find("dragonclaw")},
+                       {320, 470, Tooltip::DROP, Items::find("muffin")},
+                       {640, 10, Tooltip::STATUS_RIGHT, status},
+                       {640, 110, Tooltip::NAME, Players::player1},
+                       {640, 150, Tooltip::FOE_RIGHT, Foes::find("BatFluffy")},
+                       {640, 190, Tooltip::WORDS_RIGHT, Medals::MEDALS[3]},
+                       {640, 270, Tooltip::QUEST_RIGHT, &quest},
+                       {700, 520, Tooltip::HINT, Note{"", text("tip.6")}}};
+  for (auto& [x, y, kind, thing] : all) {
+    auto& tip = page.make<Tooltip>(thing, kind);
+    tip.x = x;
+    tip.y = y;
+  }
+  shot("tooltips");
+  stage::root().removeChildren();
+}
+
+void battle() {
+  run("seed 1\nparty Duzeror:12 Vuza:12 Zari:12 Zeviz:12\ndebug items\ndebug equips\n");
+  for (const char* key : {"fireball", "thunderbolt", "iceshard", "shine", "pulse", "kyun"}) Spells::find(key)->level = 1;
+  Players::player2->skillsLimit[1]->level = 1;
+  Players::player2->limit = 100;
+  Battle::SP = 60;
+  run("battle SlimeGreen:4 BatFluffy:5 BirdMage:5 BushGreen:5\n");
+  pilot::tick(20);
+  shot("speech");
+  run("debug bestiary\nread\nwait 12\ndebug bestiary\n");
+  shot("commands");
+  for (const char* menu : {"attack", "tactics", "skill", "special", "summon", "item", "equip"}) {
+    run("press battleMenu.commandMenu." + std::string(menu));
+    run("move 20,20");
+    shot(menu);
+  }
+  run("press battleMenu.commandMenu.equip\npress 560,400");
+  shot("equip-list");
+  run("right 500,300\npress battleMenu.commandMenu.summon");
+  Battle::menu->selectSkill(Spells::find("fireball"));
+  run("move onFoe1");
+  shot("target");
+  run("right 500,300");
+  Battle::menu->selectSkill(Spells::summons[3]);
+  run("move onAll");
+  shot("target-all");
+  Battle::teardown();
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count < 2) return std::cerr << "menus DIRECTORY [LANGUAGE ...]\n", 1;
+  folder = words[1];
+  std::filesystem::create_directories(folder);
+  std::vector<int> languages;
+  for (int i = 2; i < count; ++i) languages.push_back(std::atoi(words[i]));
+  if (languages.empty()) languages = {0, 1, 2, 3, 4, 5};
+  Main::start();
+  for (int language : languages) {
+    Main::initMore();
+    setLanguage(language);
+    tooltips();
+    battle();
+  }
+}

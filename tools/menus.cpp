@@ -27,7 +27,9 @@ void run(const std::string& lines) {
   if (!player.run(in)) std::cerr << player.error << std::endl;
 }
 
-void shot(const std::string& name) { run("wait 7\nshot " + folder + "/" + name + "-" + std::to_string(language()) + ".png"); }
+void shot(const std::string& name) {
+  run("wait 7\nshot " + folder + "/" + name + "-" + std::to_string(language()) + ".png");
+}
 
 // Every kind once, on an empty stage.
 void tooltips() {
@@ -35,7 +37,8 @@ void tooltips() {
   auto& page = stage::root().make<stage::Clip>("page");
   page.x = -stage::areaX;
   page.y = -stage::areaY;
-  static const Quest quest{"Ellie", texts("place.GREENWOOD"), {{Items::find("muffin"), 2}, {Items::find("kiwi"), 1}}, true};
+  static const Quest quest{
+      "Ellie", texts("place.GREENWOOD"), {{Items::find("muffin"), 2}, {Items::find("kiwi"), 1}}, true};
   Battle::currentPlayer = Players::player1;
   struct Shown {
     double x, y;
@@ -69,7 +72,8 @@ void tooltips() {
 
 void battle() {
   run("seed 1\nparty Duzeror:12 Vuza:12 Zari:12 Zeviz:12\ndebug items\ndebug equips\n");
-  for (const char* key : {"fireball", "thunderbolt", "iceshard", "shine", "pulse", "kyun"}) Spells::find(key)->level = 1;
+  for (const char* key : {"fireball", "thunderbolt", "iceshard", "shine", "pulse", "kyun"})
+    Spells::find(key)->level = 1;
   Players::player2->skillsLimit[1]->level = 1;
   Players::player2->limit = 100;
   Battle::SP = 60;
@@ -90,7 +94,7 @@ void battle() {
   run("move onFoe1");
   shot("target");
   run("right 500,300");
-  Battle::menu->selectSkill(Spells::summons[3]);
+  Battle::menu->selectSkill(Spells::find("firestorm"));
   run("move onAll");
   shot("target-all");
   Battle::teardown();

@@ -94,6 +94,7 @@ Icon::Icon(Thing shown, OnClick choose, const Settings& settings)
   }
   if (mode == BUBBLE) hitBox = {-13, -15, 26, 32};
   touchable = mode != CURSOR;
+  hand = (!disabled && param != FOR_SHOW) || mode == EQUIP || (mode == SKILL && param == ON_SKILL_PAGE);
   go(disabled ? DISABLED : NORMAL, false);
 }
 

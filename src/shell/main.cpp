@@ -1,5 +1,6 @@
 #include "shell/main.h"
 
+#include "anim/panels.h"
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "battle/text.h"
@@ -14,6 +15,7 @@
 #include "shell/options.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "stage/window.h"
 
 namespace Main {
 
@@ -58,6 +60,9 @@ void initMore() {
 
 void play() {
   start();
+  stage::Canvas glove;
+  kit::draw(glove, "cursor", 0, 0);
+  stage::setHand(*stage::compose(glove, {-4, -4, 36, 40}), 4, 4);
   stage::root().make<LanguageSelect>([] {
     stage::root().find("languageSelect")->remove();
     initMore();

@@ -79,6 +79,7 @@ class Clip {
   Box hitBox;
   bool touchable = true;          // false: the pointer passes through
   bool touchableChildren = true;  // false: children don't answer by themselves
+  bool hand = true;               // the pointer becomes a hand over it, if it listens
   std::function<void()> onPress, onRelease, onClick, onEnter, onLeave, onRightPress;
   // Held for a third of a second (10 ticks) without leaving.
   std::function<void()> onLongPress;

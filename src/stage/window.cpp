@@ -77,6 +77,17 @@ void handle(const SDL_Event& event) {
   }
 }
 
+SDL_Cursor *arrow = nullptr, *hand = nullptr;
+
+// Whatever answers the pointer turns it into a hand.
+void showCursor() {
+  if (!hand) return;
+  const Clip* under = touchedAt(pointer());
+  while (under && !under->listens()) under = under->parent();
+  SDL_Cursor* wanted = under && under->hand ? hand : arrow;
+  if (SDL_GetCursor() != wanted) SDL_SetCursor(wanted);
+}
+
 // Copies what changed into the window. Pictures are made at twice the canvas size at most; beyond, SDL scales.
 class View {
  public:
@@ -151,6 +162,7 @@ int play(const std::string& title, const std::function<void()>& start) {
     for (SDL_Event event; SDL_PollEvent(&event);) handle(event);
     tick();
     if (running) view.show();
+    showCursor();
     next += pace;
     Uint64 now = SDL_GetPerformanceCounter();
     if (now < next)
@@ -166,6 +178,23 @@ int play(const std::string& title, const std::function<void()>& start) {
 }
 
 void leave() { running = false; }
+
+void setHand(const Bitmap& picture, int x, int y) {
+  if (!window) return;
+  auto pixels = picture.pixels;  // SDL wants them unmultiplied
+  for (std::uint32_t& pixel : pixels) {
+    const std::uint32_t alpha = pixel >> 24;
+    if (!alpha) continue;
+    auto channel = [&](int shift) { return std::min(255u, ((pixel >> shift) & 255) * 255 / alpha) << shift; };
+    pixel = alpha << 24 | channel(16) | channel(8) | channel(0);
+  }
+  SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), picture.width, picture.height, 32,
+                                                            picture.width * 4, SDL_PIXELFORMAT_ARGB8888);
+  if (!surface) return;
+  if (!arrow) arrow = SDL_GetDefaultCursor();
+  hand = SDL_CreateColorCursor(surface, x, y);
+  SDL_FreeSurface(surface);
+}
 
 void setFullscreen(bool on) {
   if (window) SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);

@@ -3,12 +3,17 @@
 #include <functional>
 #include <string>
 
+#include "stage/picture.h"
+
 namespace stage {
 
 // Opens the window and ticks until the player closes it or leave() is called. `start` builds the first screen.
 // Answers the program's exit status.
 int play(const std::string& title, const std::function<void()>& start);
 void leave();
+
+// The pointer over all that can be pressed; (x, y) is its finger tip.
+void setHand(const Bitmap& picture, int x, int y);
 
 void setFullscreen(bool on);
 // 1 to 6: from the canvas's own size upward.

@@ -9,7 +9,9 @@ class ScriptPlayer {
   virtual ~ScriptPlayer() = default;
 
  protected:
-  void play(const Script& script) { play(script, 0, int(script.size())); }
+  void play(const Script& script);
+  // Called by a step: what stands behind it is left out.
+  void leave() { left = true; }
 
   virtual double answer(const Ask& ask) = 0;
   virtual void perform(const Step& step) = 0;
@@ -28,5 +30,7 @@ class ScriptPlayer {
     return holds(tests, [this](const Ask& ask) { return answer(ask); });
   }
 
+ private:
   void play(const Script& script, int first, int last);
+  bool left = false;
 };

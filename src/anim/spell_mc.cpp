@@ -113,13 +113,6 @@ void SpellMC::perform(const Step& step) {
         break;
       }
       break;
-    case Op::call: {  // the current hero's own action, from inside an effect
-      if (Battle::currentPlayer && step.name.text() == "castSpell")
-        Battle::currentPlayer->castSpell(true);
-      else if (Battle::currentPlayer)
-        Battle::currentPlayer->hitStep(std::string(step.name.text()), number(0));
-      break;
-    }
     default: TimelineClip::perform(step);
   }
 }

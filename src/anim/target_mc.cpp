@@ -57,9 +57,6 @@ void TargetMC::init() {
   if (!Battle::stage) {
     k();
   } else {
-    if (std::find(Battle::stage->targetMCs.begin(), Battle::stage->targetMCs.end(), stage::Link<TargetMC>(this)) ==
-        Battle::stage->targetMCs.end())
-      Battle::stage->targetMCs.emplace_back(this);
     visible = true;
     touchable = false;
     auto* hero = isHero() ? static_cast<Player*>(self) : nullptr;

@@ -269,11 +269,13 @@ void Foe::perform(const Step& step) {
         case Aim::foe: Battle::selectedTarget = Battle::randomFoe(); break;
         case Aim::self: Battle::selectedTarget = this; break;
         case Aim::slot:
-          if (argument >= 0 && argument < int(Battle::players.size())) Battle::selectedTarget = Battle::players[argument];
+        case Aim::place: {
+          // In a small party nobody stands there, and the blow is left out.
+          int at = Aim(step.id) == Aim::slot ? argument : number(0, 1) - 1;
+          if (at < 0 || at >= int(Battle::players.size())) return leave();
+          Battle::selectedTarget = Battle::players[at];
           break;
-        case Aim::place:
-          if (int at = number(0, 1) - 1; at >= 0 && at < int(Battle::players.size())) Battle::selectedTarget = Battle::players[at];
-          break;
+        }
       }
       break;
     case Op::cast:

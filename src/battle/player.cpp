@@ -205,6 +205,7 @@ void Player::createSlimeGraphic(double x, double y, int layer) {
   clip.y = y - clip.getY(1);
   if (layer != -1) clip.setDepth(layer);
   graphic = clip;
+  Battle::stage->targetMCs.push_back(graphic);
   createStatusDisplay(clip.depth());
 }
 
@@ -226,10 +227,10 @@ void Player::useSkill(Spell* spell) {
   if (graphic) graphic->animate(spell->animationOf(playerNo).text());
 }
 
-void Player::castSpell(bool direct) {
+void Player::castSpell() {
   Spell* spell = Battle::selectedSkill.spell;
   if (!spell) return;
-  if (!spell->MC || direct) {
+  if (!spell->MC) {
     Battle::targetType = spell->target;
     sendHit(spell->getStats());
   } else {

@@ -55,7 +55,7 @@ class Player : public Target, public HeroKit {
   // Acting. The clip calls castSpell, passItem, throwItem and eatItem when the motion has come so far.
   void startTurn() { drainableDamage = 0; }
   void useSkill(Spell* spell);
-  void castSpell(bool direct = false);
+  void castSpell();
   void useItem(Item* item);
   bool eatItem(Item* item = nullptr);  // whether it had an effect
   void passItem();

@@ -55,6 +55,7 @@ void Target::createGraphic(double x, double y, int layer) {
   clip.y = y - clip.getY(1);
   if (layer != -1) clip.setDepth(layer);
   graphic = clip;
+  Battle::stage->targetMCs.push_back(graphic);
   createStatusDisplay(layer);
 }
 

@@ -42,6 +42,7 @@ void drawOptions() {
   SaveData::questNo = chance.with(0.8) ? 1 : between(2, 3);
   Global::battleMode = chance.with(0.2);
   Global::battleSummit = Global::battleMode && chance.with(0.3);
+  Global::battleState = chance.with(0.1) ? between(1, 5) : 0;
 }
 
 void dress(Player& hero) {

@@ -200,8 +200,9 @@ double TargetMC::answer(const Ask& ask) {
 void TargetMC::call(Name routine, int argument) {
   std::string name(routine.text());
   if (!isHero()) {
-    if (!static_cast<Foe*>(self)->call(routine, argument)) stage::log(self->graphicType, " calls ", name, ", which its foe has not");
-    return;
+    if (static_cast<Foe*>(self)->call(routine, argument)) return;
+    stage::log(self->graphicType, " calls ", name, ", which its foe has not");
+    return k();
   }
   auto* hero = static_cast<Player*>(self);
   if (name == "castSpell")

@@ -22,10 +22,8 @@ namespace {
 double damage(const Player& hero, const SpellStats& hit, const Foe& foe, bool summon) {
   if (foe.immortal || hit.statusOnly) return 0;
   double power = hit.damage;
-  if (summon)
-    power *= SaveData::summonPower;
-  else if (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK)
-    power *= hero.getStat(hit.type);
+  if (summon) power *= SaveData::summonPower;
+  else if (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK) power *= hero.getStat(hit.type);
   if (hit.type == Stats::ATTACK) power /= foe.getStat(Stats::DEFENCE);
   if (hit.type == Stats::MAGIC_ATTACK) power /= foe.getStat(Stats::MAGIC_DEFENCE);
   Element::Id element = hit.element;
@@ -54,7 +52,8 @@ Strike aimed(const Player& hero, const std::string& menu, Spell& spell) {
     if (foe && !foe->dead) all += worth(damage(hero, hit, *foe, summon), *foe);
   if (spell.target == Target::ALL_ENEMY) {
     best.worth = all;
-  } else if (spell.target == Target::ONE_ENEMY || spell.target == Target::CENTER_ENEMY || spell.target == Target::ONE_ANY) {
+  } else if (spell.target == Target::ONE_ENEMY || spell.target == Target::CENTER_ENEMY ||
+             spell.target == Target::ONE_ANY) {
     for (Foe* foe : Battle::foes) {
       if (!foe || foe->dead) continue;
       double one = worth(damage(hero, hit, *foe, summon), *foe);
@@ -102,7 +101,9 @@ bool eats(const Item& food, Item::Type type) {
 // The smallest food that fills him up, or the largest there is.
 Item* meal(const Player& hungry) {
   Item* best = nullptr;
-  auto heals = [&](const Item& food) { return food.type == Item::PercentHP ? food.power / 100.0 * hungry.maxHP : food.power; };
+  auto heals = [&](const Item& food) {
+    return food.type == Item::PercentHP ? food.power / 100.0 * hungry.maxHP : food.power;
+  };
   const double missing = hungry.maxHP - hungry.realHP;
   for (Item* food : Items::FOOD_LIST) {
     if (!food || !(eats(*food, Item::HP) || eats(*food, Item::PercentHP))) continue;
@@ -123,10 +124,12 @@ Spell* healing(const Player& hero) {
 }
 
 bool raise(Player&) {
-  auto fallen = std::find_if(Battle::players.begin(), Battle::players.end(), [](const Player* one) { return one->dead; });
+  auto fallen =
+      std::find_if(Battle::players.begin(), Battle::players.end(), [](const Player* one) { return one->dead; });
   if (fallen == Battle::players.end()) return false;
   for (Item* drink : Items::FOOD_LIST)
-    if (drink && drink->quantity > 0 && drink->target == Target::DEAD_ALLY) return command("item", drink, *fallen), true;
+    if (drink && drink->quantity > 0 && drink->target == Target::DEAD_ALLY)
+      return command("item", drink, *fallen), true;
   return false;
 }
 
@@ -153,10 +156,14 @@ const std::vector<Equip*>& wardrobe(const Player& hero, int slot) {
   static const std::vector<Equip*>* weapons[] = {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS};
   const bool woman = hero.playerNo == 2 || hero.playerNo == 4;
   switch (slot) {
-    case 1: return *weapons[hero.playerNo - 1];
-    case 2: return woman ? Equips::FEMALE_HATS : Equips::MALE_HATS;
-    case 3: return woman ? Equips::FEMALE_ARMOR : Equips::MALE_ARMOR;
-    default: return Equips::FLAIRS;
+    case 1:
+      return *weapons[hero.playerNo - 1];
+    case 2:
+      return woman ? Equips::FEMALE_HATS : Equips::MALE_HATS;
+    case 3:
+      return woman ? Equips::FEMALE_ARMOR : Equips::MALE_ARMOR;
+    default:
+      return Equips::FLAIRS;
   }
 }
 
@@ -166,7 +173,8 @@ double worth(const Player& hero, const Equip& piece) {
   auto stat = [&](Stats::Id id) { return piece.getStat(id); };
   double sum = attack[hero.playerNo - 1] * stat(Stats::ATTACK) + magic[hero.playerNo - 1] * stat(Stats::MAGIC_ATTACK) +
                stat(Stats::HP) + 0.6 * (stat(Stats::DEFENCE) + stat(Stats::MAGIC_DEFENCE)) +
-               0.3 * (stat(Stats::ACCURACY) + stat(Stats::EVADE) + stat(Stats::MP)) + 4.0 * double(piece.specials.size());
+               0.3 * (stat(Stats::ACCURACY) + stat(Stats::EVADE) + stat(Stats::MP)) +
+               4.0 * double(piece.specials.size());
   for (Element::Id id : Element::ELEMENTS) sum += 0.05 * piece.resistance(id);
   return sum;
 }
@@ -175,7 +183,8 @@ void dress(Player& hero) {
   for (int slot = 1; slot <= 6; ++slot) {
     Equip*& worn = hero.slot(slot);
     for (Equip* piece : wardrobe(hero, slot))
-      if (piece && piece->owned && !piece->equipped() && (!worn || worth(hero, *piece) > worth(hero, *worn))) worn = piece;
+      if (piece && piece->owned && !piece->equipped() && (!worn || worth(hero, *piece) > worth(hero, *worn)))
+        worn = piece;
   }
   hero.setEquipGraphics();
   hero.capHPMP();
@@ -241,10 +250,8 @@ void command(const std::string& menu, Battle::Selected what, Target* target) {
   BattleMenu& there = *Battle::menu;
   there.currentMenu = menu;
   Spell::SUMMON = menu == "summon";
-  if (what)
-    there.selectSkill(what);
-  else
-    there.selectedSkill = {};
+  if (what) there.selectSkill(what);
+  else there.selectedSkill = {};
   if (there.turnStarted) there.selectTarget(target);
 }
 

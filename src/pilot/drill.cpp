@@ -117,22 +117,32 @@ bool aim(Target::Kind kind, Target*& target) {
   std::vector<Target*> heroes;
   switch (kind) {
     case Target::ONE_ENEMY:
-    case Target::CENTER_ENEMY: return (target = living(Battle::foes));
-    case Target::ONE_ALLY: return (target = living(Battle::players));
-    case Target::ONE_ANY: return (target = chance.with(0.5) ? living(Battle::foes) : living(Battle::players));
-    case Target::ANY_ALLY: target = draw(Battle::players); return true;
+    case Target::CENTER_ENEMY:
+      return (target = living(Battle::foes));
+    case Target::ONE_ALLY:
+      return (target = living(Battle::players));
+    case Target::ONE_ANY:
+      return (target = chance.with(0.5) ? living(Battle::foes) : living(Battle::players));
+    case Target::ANY_ALLY:
+      target = draw(Battle::players);
+      return true;
     case Target::DEAD_ALLY:
     case Target::READY_ALLY:
     case Target::SWAPABLE_ALLY:
       for (Player* hero : Battle::players) {
-        bool fits = kind == Target::DEAD_ALLY    ? hero->dead
-                    : kind == Target::READY_ALLY ? hero->canTakeTurn()
-                                                 : !hero->turnTaken && !hero->has(Status::FREEZE) && !hero->has(Status::SLIME);
+        bool fits = kind == Target::DEAD_ALLY ? hero->dead
+                    : kind == Target::READY_ALLY
+                        ? hero->canTakeTurn()
+                        : !hero->turnTaken && !hero->has(Status::FREEZE) && !hero->has(Status::SLIME);
         if (fits) heroes.push_back(hero);
       }
       return !heroes.empty() && (target = draw(heroes));
-    case Target::AUTO: target = Battle::currentPlayer; return true;
-    default: target = nullptr; return true;
+    case Target::AUTO:
+      target = Battle::currentPlayer;
+      return true;
+    default:
+      target = nullptr;
+      return true;
   }
 }
 
@@ -191,8 +201,8 @@ bool item(Player&) {
 
 void commandAnything(Player& hero) {
   using Try = bool (*)(Player&);
-  static const std::vector<Try> ways{skill, skill, skill, limitBreak, summon, item, changeClothes,
-                                     [](Player& one) { return tactics(one); }};
+  static const std::vector<Try> ways{skill,  skill, skill,         limitBreak,
+                                     summon, item,  changeClothes, [](Player& one) { return tactics(one); }};
   for (int i = 0; i < 4; ++i)
     if (draw(ways)(hero)) return;
   Target* target = nullptr;
@@ -267,12 +277,9 @@ Drill drill(std::uint64_t seed) {
     } else if (Battle::menu && Battle::menu->turnStarted && Battle::currentPlayer) {
       if (auto wrong = check(); !wrong.empty()) result.fault = wrong;
       // Whoever can't win within so many rounds runs away, also where one can't.
-      if (result.rounds >= 60)
-        pilot::command("tactics", Spells::flee, Battle::currentPlayer);
-      else if (chance.with(sense))
-        playBattle();
-      else
-        commandAnything(*Battle::currentPlayer);
+      if (result.rounds >= 60) pilot::command("tactics", Spells::flee, Battle::currentPlayer);
+      else if (chance.with(sense)) playBattle();
+      else commandAnything(*Battle::currentPlayer);
     }
     stage::tick();
   }

@@ -286,6 +286,7 @@ Drill drill(std::uint64_t seed) {
   result.ticks = stage::ticks() - begin;
   stage::onLog({});
   if (Game::mode == Game::BATTLE) Game::endBattle();
+  for (Spell* spell : Spells::ALL_SPELLS) spell->owned = spell->startOwned;
   Options::clearCheats();
   Debug::moreAutoSkills = false;
   Options::difficulty = Options::NORMAL;

@@ -1,0 +1,332 @@
+// Battles commanded with nothing but the pointer, and what icons and tooltips make of a press.
+#include "battle/ui/battle_menu.h"
+
+#include <gtest/gtest.h>
+
+#include "anim/panels.h"
+#include "battle/battle.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "data/equips.h"
+#include "data/items.h"
+#include "data/spells.h"
+#include "pilot/pilot.h"
+#include "save/save_data.h"
+#include "shell/game.h"
+#include "shell/gui.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+
+namespace {
+
+class BattleMenuTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    stage::storeFolder(testing::TempDir() + "battle_menu_test");
+    static bool started = (Main::start(), true);
+    (void)started;
+    Main::initMore();
+    setLanguage(ENGLISH);
+  }
+  void TearDown() override {
+    if (Battle::menu) Battle::teardown();
+    Game::mode = Game::MAIN_MENU;
+    stage::finishStores();
+  }
+
+  pilot::Pilot player;
+  void run(const std::string& lines) {
+    std::istringstream in(lines);
+    ASSERT_TRUE(player.run(in)) << player.error;
+  }
+  void press(const std::string& thing) { run("press battleMenu." + thing); }
+  // Foes that stand a lot and hurt nobody.
+  void begin(const std::string& party = "Vuza:12 Zari:12 Duzeror:12 Zeviz:12") {
+    run("seed 3\nparty " + party + "\nbattle BushGreen:5 BirdMage:5\n");
+    for (Foe* foe : Battle::foes) {
+      foe->realHP = foe->maxHP = 1000000;
+      foe->base[Stats::ATTACK] = foe->base[Stats::MAGIC_ATTACK] = 0;
+    }
+    nextTurn();
+  }
+  void nextTurn() {
+    run("read");
+    ASSERT_TRUE(Battle::menu && Battle::menu->turnStarted);
+  }
+  static Player& hero() { return *Battle::currentPlayer; }
+  static bool shown(const std::string& thing) {
+    const stage::Clip* clip = stage::root().find("battleMenu." + thing);
+    for (const stage::Clip* one = clip; one; one = one->parent())
+      if (!one->visible) return false;
+    return clip;
+  }
+};
+
+TEST_F(BattleMenuTest, ABattleByPointerAlone) {
+  begin();
+  Player &vuza = *Players::player4, &zari = *Players::player1, &duzeror = *Players::player2, &zeviz = *Players::player3;
+  ASSERT_EQ(&hero(), &vuza);
+
+  // A skill is taken back by the right button, and costs nothing until its target is named.
+  const int magic = vuza.realMP, health = Battle::foes[1]->realHP;
+  press("commandMenu.skill");
+  press("skillMenuBig.piercingshot");
+  EXPECT_FALSE(shown("commandMenu.attack"));
+  run("right 500,500");
+  EXPECT_TRUE(shown("commandMenu.attack"));
+  EXPECT_EQ(vuza.realMP, magic);
+  press("commandMenu.skill");
+  press("skillMenuBig.piercingshot");
+  press("onFoe1");
+  EXPECT_EQ(vuza.realMP, magic - 7);
+  nextTurn();
+  EXPECT_LT(Battle::foes[1]->realHP, health);
+  EXPECT_EQ(vuza.recentSkills.at(0), Spells::find("piercingshot"));
+
+  // Food is used up when it is eaten.
+  ASSERT_EQ(&hero(), &zari);
+  const int kiwis = Items::find("kiwi")->quantity = 3;
+  zari.realHP = 1;
+  press("commandMenu.item");
+  press("skillMenuHuge.kiwi");
+  EXPECT_EQ(Items::find("kiwi")->quantity, kiwis);
+  press("onZari");
+  EXPECT_EQ(Items::find("kiwi")->quantity, kiwis - 1);
+  nextTurn();
+  EXPECT_GT(zari.realHP, 1);
+
+  // A summons is paid for by the whole party.
+  ASSERT_EQ(&hero(), &duzeror);
+  Spell* dog = nullptr;
+  for (Spell* summon : Spells::summons)
+    if (summon->owned) dog = summon;
+  Battle::SP = 50;
+  const int points = Battle::SP, recent = int(duzeror.recentSkills.size());
+  press("commandMenu.summon");
+  press("skillMenuBig." + std::string(dog->key));
+  press(dog->target == Target::ONE_ENEMY ? "onFoe0" : "onAll");
+  EXPECT_EQ(Battle::SP, points - int(dog->MP[0]));
+  EXPECT_EQ(int(duzeror.recentSkills.size()), recent);
+  nextTurn();
+
+  // New round: two pieces are changed in one turn.
+  ASSERT_EQ(&hero(), &vuza);
+  Equip *bow = Equips::find("skyfeather"), *hat = nullptr, *oldHat = vuza.hat;
+  for (Equip* one : Equips::FEMALE_HATS)
+    if (one && !one->equipped()) hat = one;
+  bow->owned = hat->owned = true;
+  press("commandMenu.equip");
+  press("equipMenu.accept");
+  EXPECT_TRUE(Battle::menu->turnStarted) << "nothing was changed yet";
+  press("equipMenu." + std::string(vuza.weapon->key));
+  press("equipMenu2.skyfeather");
+  press("equipMenu." + std::string(vuza.hat->key));
+  run("right 500,300");  // back without a choice; the bow stays chosen
+  press("equipMenu." + std::string(vuza.hat->key));
+  press("equipMenu2." + std::string(hat->key));
+  EXPECT_EQ(vuza.hat, oldHat);
+  press("equipMenu.accept");
+  EXPECT_EQ(vuza.weapon, bow);
+  EXPECT_EQ(vuza.hat, hat);
+  EXPECT_TRUE(vuza.turnTaken);
+  nextTurn();
+
+  // Whoever is marked may act first, and the turn of the other one isn't lost.
+  ASSERT_EQ(&hero(), &zari);
+  press("swapDuzeror");
+  nextTurn();
+  EXPECT_EQ(&hero(), &duzeror);
+  press("commandMenu.tactics");
+  press("skillMenuSmall." + std::string(Spells::swap->key));
+  press("onZari");
+  nextTurn();
+  ASSERT_EQ(&hero(), &zari);
+
+  // The one who stands by comes in for Duzeror, and acts in this round.
+  press("commandMenu.tactics");
+  press("skillMenuSmall." + std::string(Spells::standby->key));
+  press("onDuzeror");
+  nextTurn();
+  EXPECT_EQ(Battle::standbyPlayer, &duzeror);
+  EXPECT_EQ(Battle::players[2], &zeviz);
+
+  // Defending needs no target.
+  Player& defender = hero();
+  press("commandMenu.tactics");
+  press("skillMenuSmall." + std::string(Spells::defend->key));
+  EXPECT_TRUE(defender.has(Status::DEFEND));
+  nextTurn();
+
+  press("commandMenu.tactics");
+  press("skillMenuSmall." + std::string(Spells::flee->key));
+  press("onAll");
+  EXPECT_TRUE(Battle::end);
+  run("until Game.mode=map 300");
+  EXPECT_FALSE(Game::win);
+  EXPECT_FALSE(Battle::menu);
+}
+
+TEST_F(BattleMenuTest, ListsOfferWhatCanBeDone) {
+  begin("Vuza:12");
+  press("commandMenu.tactics");
+  auto enabled = [](Spell* spell) {
+    auto* icon = dynamic_cast<Icon*>(Battle::menu->find("skillMenuSmall." + std::string(spell->key)));
+    return icon && !icon->disabled;
+  };
+  EXPECT_FALSE(enabled(Spells::standby)) << "nobody stands by";
+  EXPECT_TRUE(enabled(Spells::flee));
+  press("commandMenu.tactics");  // once more closes it
+  EXPECT_FALSE(shown("skillMenuSmall"));
+  Game::fleeable = false;
+  press("commandMenu.tactics");
+  EXPECT_FALSE(enabled(Spells::flee));
+
+  // Without a full gauge an attack asks for its target at once; with one, for the kind of attack.
+  press("commandMenu.attack");
+  EXPECT_TRUE(shown("onFoe0"));
+  press("commandMenu.cancel");
+  hero().skillsLimit[1]->level = 1;
+  hero().limit = 100;
+  press("commandMenu.attack");
+  EXPECT_FALSE(shown("onFoe0"));
+  press("skillMenuSmall." + std::string(hero().skillsLimit[1]->key));
+  EXPECT_TRUE(shown("onAll"));
+  run("right 20,20");
+
+  hero().status[Status::SYPHON] = 1;
+  press("commandMenu.skill");
+  const int before = hero().realMP;
+  press("skillMenuBig.piercingshot");
+  EXPECT_TRUE(shown("commandMenu.attack")) << "a sealed skill can't be chosen";
+  EXPECT_EQ(hero().realMP, before);
+}
+
+TEST_F(BattleMenuTest, IconsTellAShortPressFromALongOne) {
+  auto& page = stage::root().make<stage::Clip>("page");
+  int chosen = 0;
+  auto count = [&](const Thing&) { ++chosen; };
+  Spell* spell = Spells::find("fireball");
+  Icon& icon = GUI::createIcon(page, spell, count, {.x = 100, .y = 40});
+  auto open = [] { return GUI::tooltip ? GUI::tooltip->frame() : 0; };
+  run("press page.fireball");
+  EXPECT_EQ(chosen, 1);
+  EXPECT_EQ(open(), 0);
+  run("hold page.fireball 12");
+  EXPECT_EQ(chosen, 1);
+  EXPECT_EQ(open(), int(Tooltip::SPELL));
+  run("move 5,5");
+  EXPECT_EQ(open(), 0);
+  icon.onChoose = nullptr;
+  run("press page.fireball");
+  EXPECT_EQ(open(), int(Tooltip::SPELL));
+  icon.remove();
+  EXPECT_EQ(open(), 0) << "a tooltip goes with its icon";
+
+  // Who may be chosen although it is greyed: mode, tag, on the map or not.
+  struct Case {
+    Icon::Mode mode;
+    int tag;
+    bool map, can;
+  };
+  for (auto [mode, tag, map, can] :
+       {Case{Icon::EQUIP, -1, true, true}, Case{Icon::EQUIP, -1, false, false},
+        Case{Icon::EQUIP, Icon::IN_EQUIP_LIST, true, false}, Case{Icon::EQUIP, Icon::IN_SHOP, true, false},
+        Case{Icon::SKILL, Icon::ON_SKILL_PAGE, true, true}, Case{Icon::SKILL, -1, true, false}}) {
+    Game::mode = map ? Game::MAP : Game::BATTLE;
+    chosen = 0;
+    Thing thing = mode == Icon::EQUIP ? Thing(Equips::find("fairybow")) : Thing(spell);
+    GUI::createIcon(page, thing, count, {.enabled = false, .mode = mode, .param = tag}).choose();
+    EXPECT_EQ(chosen, int(can)) << mode << ' ' << tag << ' ' << map;
+  }
+  page.remove();
+}
+
+TEST_F(BattleMenuTest, NumbersInTheCornerOfIcons) {
+  auto& page = stage::root().make<stage::Clip>("page");
+  Item* kiwi = Items::find("kiwi");
+  Equip* bow = Equips::find("fairybow");
+  bow->level = 3;
+  auto number = [&](Thing thing, Icon::Mode mode, int given = 0) {
+    return GUI::createIcon(page, std::move(thing), {}, {.mode = mode, .number = given}).number;
+  };
+  kiwi->quantity = 1;
+  EXPECT_EQ(number(kiwi, Icon::ITEM), "");
+  kiwi->quantity = 0;
+  EXPECT_EQ(number(kiwi, Icon::ITEM), "0");
+  EXPECT_EQ(number(kiwi, Icon::DROP, 4), "4");
+  EXPECT_EQ(number(bow, Icon::EQUIP), "Lv3");
+  EXPECT_EQ(number(Equips::empty, Icon::EQUIP), "");
+  EXPECT_EQ(number(Players::player1->skillsLimit[0], Icon::SKILL), "");
+  Icon::text = "1/3";
+  EXPECT_EQ(number(kiwi, Icon::ITEM), "1/3");
+  Icon::text.clear();
+  page.remove();
+}
+
+TEST_F(BattleMenuTest, GridsKeepTheirHoles) {
+  auto& page = stage::root().make<stage::Clip>("page");
+  std::vector<Icon*> icons;
+  for (int i = 0; i < 7; ++i)
+    icons.push_back(
+        i == 1 ? nullptr
+               : &GUI::createIcon(page, Items::find("kiwi"), {}, {.mode = Icon::ITEM, .param = i == 2 ? 7 : -1}));
+  GUI::removeIcons();
+  GUI::createIconMatrix(icons, 3, 0, 0, 1, -1);
+  EXPECT_EQ(icons[2]->x, 102);
+  EXPECT_EQ(icons[6]->y, 100);
+  GUI::removeIcons(7);
+  EXPECT_EQ(page.children().size(), 5u);
+  GUI::removeIcons();
+  EXPECT_EQ(page.children().size(), 0u);
+  page.remove();
+  for (auto [seconds, text] : {std::pair{3725, "01:02"}, {59, "00:00"}, {360000, "100:00"}, {25500, "07:05"}})
+    EXPECT_EQ(GUI::formatTime(seconds), text);
+}
+
+TEST_F(BattleMenuTest, TooltipsTellTheTruth) {
+  auto& page = stage::root().make<stage::Clip>("page");
+  auto words = [&](Thing thing, int kind, const char* part) {
+    GUI::showTooltip(page, 100, 100, std::move(thing), kind);
+    stage::tick();
+    auto* label = dynamic_cast<kit::Label*>(GUI::tooltip->find(part));
+    return label ? label->text : "-";
+  };
+  Player& zari = *Players::player1;
+  Battle::currentPlayer = &zari;
+  Spell* spell = Spells::find("cataclysm");
+  zari.realMP = 18;
+  EXPECT_EQ(words(spell, Tooltip::DEFAULT, "mp"), "18");
+  zari.realMP = 17;
+  EXPECT_EQ(words(spell, Tooltip::DEFAULT, "mp"), "-");
+  EXPECT_EQ(words(spell, Tooltip::DEFAULT, "mp2"), "18");
+  // A plain attack takes the element of the weapon, and the weapon's share of it.
+  zari.weapon = Equips::find("magmahammer");
+  EXPECT_EQ(words(zari.skillsLimit[0], Tooltip::SPELL, "degree"), std::to_string(zari.weapon->elementDegree) + "%");
+  EXPECT_EQ(words(&zari, Tooltip::NAME, "title"), "Zari Lv 1");
+  EXPECT_EQ(words(Foes::find("BatFluffy"), Tooltip::FOE_RIGHT, "title"), "Fluffy Bat");
+  Equip* helmet = Equips::find("vikinghelmet");
+  EXPECT_EQ(words(helmet, Tooltip::EQUIP, "defence"), "+5");
+  EXPECT_EQ(words(helmet, Tooltip::EQUIP, "magicAttack2"), "-20");
+  EXPECT_EQ(words(helmet, Tooltip::EQUIP, "attack"), "-");
+  Battle::currentPlayer = nullptr;
+
+  // However long the language, a tooltip stays on the canvas.
+  for (int language = 0; language < LANGUAGES; ++language) {
+    setLanguage(language);
+    for (stage::Point at : {stage::Point{-140, -20}, {840, 520}, {300, 520}})
+      for (Equip* piece : {Equips::find("dragonclaw"), Equips::find("flameheart")}) {
+        GUI::showTooltip(page, at.x, at.y, piece, Tooltip::EQUIP);
+        stage::tick();
+        for (auto& child : GUI::tooltip->children()) {
+          stage::Point corner = child->toCanvas({0, 0});
+          EXPECT_TRUE(corner.x > 0 && corner.y > 0 && corner.x < stage::canvasWidth && corner.y < stage::canvasHeight)
+              << piece->key << " in language " << language;
+        }
+      }
+  }
+  page.remove();
+}
+
+}  // namespace

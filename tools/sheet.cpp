@@ -284,7 +284,8 @@ void interface(const std::string& to) {
   Screen screen(1500, 1260);
   Canvas c(1.5);
   c.fill({0, 0, 1000, 840}, rgb(0xcfe3d2));
-  auto put = [&](const Clip& clip, double x, double y) {
+  auto put = [&](Clip&& clip, double x, double y) {
+    clip.x = x, clip.y = y;
     c.push(Matrix::at(x, y));
     clip.draw(c);
     c.pop();
@@ -303,7 +304,7 @@ void interface(const std::string& to) {
   off.enabled = false, lit.chosen = true;
   iconed.icon = anim::icon(196), german.icon = anim::mark("defence"), round.icon = anim::mark("fire");
   x = 320;
-  for (auto* button : {&off, &lit, &iconed, &german, &round}) put(*button, x, 84), x += 100;
+  for (auto* button : {&off, &lit, &iconed, &german, &round}) put(std::move(*button), x, 84), x += 100;
   kit::draw(c, "button-pressed", {820, 84, 88, 35}, "blue");
   x = 320;
   double part = 0.92;
@@ -318,9 +319,9 @@ void interface(const std::string& to) {
     kit::Slot slot(state == 4 ? Picture() : anim::icon(25 + state * 7),
                    state == 4 ? "" : std::to_string(8 * state + 6));
     slot.chosen = state == 1, slot.enabled = state != 3;
-    put(slot, x, 214), x += 58;
+    put(std::move(slot), x, 214), x += 58;
   }
-  x = 330;
+  x = 370;
   for (auto mark : {"target", "target-over", "swap", "info", "arrow", "cursor", "stud", "next"})
     kit::draw(c, mark, x, 240), x += mark[0] == 't' ? 80 : 46;
   for (auto piece : {"knob", "check", "check-on"}) kit::draw(c, piece, x, 230), x += 34;
@@ -335,11 +336,11 @@ void interface(const std::string& to) {
     c.pop();
     x += 26;
   }
-  put(kit::Tip("火焰剑 Lv 3", "燃烧的剑刃，使敌人灼伤。"), 80, 370);
-  put(kit::Tip("Flame Sword", "A burning blade that sets foes on fire, unless they are wet."), 330, 370);
+  put(kit::Tip("火焰剑 Lv 3", "燃烧的剑刃，使敌人灼伤。"), 100, 370);
+  put(kit::Tip("Flame Sword", "A burning blade that sets foes on fire, unless they are wet."), 450, 370);
   kit::Panel speech({0, 0, 640, 140}, "艾莉", "paper");
   speech.titleAt = 170;
-  put(speech, 24, 400);
+  put(std::move(speech), 24, 400);
   kit::draw(c, "portrait", {44, 420, 104, 104});
   c.push(Matrix::at(44, 420));
   Figure::person("ellie").drawPortrait(c, 104);

@@ -197,7 +197,8 @@ struct Figure::Body {
   std::map<std::string, Point, std::less<>> anchors;
   std::map<std::string, std::string, std::less<>> ownPoses;  // a slime hops instead of lunging
   double facing = -1, wide = 1, tall = 1, mirrored = 1;
-  Point ahead;  // where a step forward leads
+  Point ahead;               // where a step forward leads
+  int head = Joint::figure;  // the joint that it sits on
   bool found = false;
   mutable std::once_flag measured;
   mutable stage::Box box;
@@ -428,7 +429,8 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
     bool filled = !slot.empty() && wardrobe.fills(slot);
     if (!filled && art->children.empty()) continue;
 
-    int at = joint(joint, (*group)["id"]);  // the drawing's own text, which outlives this round
+    int at = joint(joint, (*group)["id"]);
+    if (name == "head") body->head = at;
     bool shadow = name == "shadow";
     if (!sketch || at != onJoint || seenWith != withFaces || shadow != isShadow) {
       finish();
@@ -566,9 +568,13 @@ void Figure::draw(stage::Canvas& canvas, double frame, const Pose& pose, const s
 void Figure::drawPortrait(stage::Canvas& canvas, double size, double frame) const {
   Figure head = *this;
   head.headOnly();
-  // The middle of the head lies a little below the middle of the frame.
-  canvas.push(Matrix::at(size * 48 / 96, size * 58 / 96, size / 96 * 0.86, size / 96 * 0.86) *
-              Matrix{1, 0, 0, 1, -3, 92});
+  // The middle of the head lies a little below the middle of the frame, however tall the figure is.
+  const Body& body = head.body();
+  auto places = body.places(resting, 0, 0);
+  const Matrix& on = places[body.head >= 0 ? size_t(body.head) : body.joints.size()];
+  Point middle = on * Point{3, -92};
+  double scale = size / 96 * 0.86 / std::max(0.1, std::abs(on.d));
+  canvas.push(Matrix::at(size * 48 / 96, size * 58 / 96, scale, scale) * Matrix{1, 0, 0, 1, -middle.x, -middle.y});
   head.draw(canvas, frame);
   canvas.pop();
 }

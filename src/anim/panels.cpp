@@ -1,6 +1,7 @@
 #include "anim/panels.h"
 
 #include <charconv>
+#include <mutex>
 
 #include "anim/svg.h"
 #include "stage/log.h"
@@ -21,6 +22,8 @@ const Element& file() { return svg::file("interface/kit.svg"); }
 
 const svg::Dress& dressOf(std::string_view tone) {
   static auto* dresses = new std::map<std::string, svg::Dress, std::less<>>;
+  static std::mutex lock;
+  std::lock_guard guard(lock);
   if (auto known = dresses->find(tone); known != dresses->end()) return known->second;
   svg::Dress& dress = (*dresses)[std::string(tone)];
   dress.file = &file();
@@ -206,7 +209,7 @@ void Button::draw(Canvas& canvas) const {
     double size = std::min(high - 2, hitBox.width - 8), left = caption.empty() ? (hitBox.width - size) / 2 : 4;
     canvas.picture(icon, Matrix::at(left, top + (high - size) / 2 + 0.5, size / 50, size / 50),
                    {enabled ? 1.f : 0.45f});
-    room.x += size, room.width -= size;
+    room.x += size - 1, room.width -= size - 3;
   }
   if (caption.empty()) return;
   TextStyle style = onButton(ground, textSize);

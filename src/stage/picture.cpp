@@ -195,14 +195,16 @@ struct Picture::Source {
 
 std::shared_ptr<Picture::Source> Picture::Source::find(const std::string& name,
                                                        const std::function<void(Source&)>& fill) {
-  std::lock_guard guard(all().lock);
-  auto& source = all().byName[name];
-  if (!source) {
-    source = std::make_shared<Source>();
-    source->name = name;
-    fill(*source);
+  {
+    std::lock_guard guard(all().lock);
+    if (auto known = all().byName.find(name); known != all().byName.end()) return known->second;
   }
-  return source;
+  // Outside the lock: putting a drawing together may need others.
+  auto source = std::make_shared<Source>();
+  source->name = name;
+  fill(*source);
+  std::lock_guard guard(all().lock);
+  return all().byName.emplace(name, source).first->second;
 }
 
 void Picture::Source::measure() {

@@ -97,6 +97,10 @@ void battle() {
   Battle::menu->selectSkill(Spells::find("firestorm"));
   run("move onAll");
   shot("target-all");
+  run("right 500,300");
+  Battle::menu->showStats(2);
+  run("move battleMenu.stats.burn");
+  shot("stats");
   Battle::teardown();
 }
 

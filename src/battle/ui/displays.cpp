@@ -3,6 +3,7 @@
 #include "battle/foe.h"
 #include "battle/rewards.h"
 #include "battle/ui/battle_menu.h"
+#include "battle/ui/hero_sheet.h"
 #include "shell/game.h"
 #include "stage/stage.h"
 
@@ -10,7 +11,7 @@ void BattleMenu::makeDisplays() {
   playerBars = make<stage::Clip>("playerBars");
   foeBars = make<stage::Clip>("foeBars");
   awardDisplay = make<stage::Clip>("awardDisplay");
-  stats = make<stage::Clip>("stats");
+  stats = make<HeroSheet>();
   foeStats = make<stage::Clip>("foeStats");
   transitions = make<stage::Clip>("transitions");
   for (auto& hidden : {awardDisplay, stats, foeStats}) hidden->visible = false;
@@ -20,7 +21,14 @@ void BattleMenu::updatePlayerBars() {}
 void BattleMenu::updateFoeBars() {}
 void BattleMenu::updateWave() {}
 
-void BattleMenu::showStats(int) {}
+void BattleMenu::showStats(int slot) {
+  const Player* hero = slot == 4 ? Battle::standbyPlayer : slot <= int(Battle::players.size()) ? Battle::players[slot - 1] : nullptr;
+  if (!hero) return;
+  auto& sheet = static_cast<HeroSheet&>(*stats);
+  sheet.toTop();
+  sheet.open();
+  sheet.display(*hero);
+}
 void BattleMenu::showFoeStats(Foe&) { foeStats->visible = true; }
 void BattleMenu::hideFoeStats() { foeStats->visible = false; }
 

@@ -1,0 +1,19 @@
+// A hero's numbers on one page: what each statistic is made of, and what he resists. Whatever is a symbol there tells
+// its name under the pointer.
+#pragma once
+#include <string>
+
+#include "battle/ui/popup.h"
+
+class Player;
+
+class HeroSheet : public Popup {
+ public:
+  HeroSheet();
+  void display(const Player& hero);
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  int playerNo = 0;
+  std::string name, level;
+};

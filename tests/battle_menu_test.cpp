@@ -69,6 +69,17 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   Player &vuza = *Players::player4, &zari = *Players::player1, &duzeror = *Players::player2, &zeviz = *Players::player3;
   ASSERT_EQ(&hero(), &vuza);
 
+  // Who was scanned has a bubble, and his numbers stay as long as the pointer is on it.
+  EXPECT_FALSE(shown("infoFoe0"));
+  Options::autoScan = true;
+  run("right 500,500");
+  Battle::menu->showInfoBubbles();
+  press("infoFoe0");
+  EXPECT_TRUE(shown("foeStats"));
+  run("move 20,20");
+  EXPECT_FALSE(shown("foeStats"));
+  Options::autoScan = false;
+
   // A skill is taken back by the right button, and costs nothing until its target is named.
   const int magic = vuza.realMP, health = Battle::foes[1]->realHP;
   press("commandMenu.skill");

@@ -70,6 +70,42 @@ void tooltips() {
   stage::root().removeChildren();
 }
 
+// Icons of every mode in all their looks.
+void icons() {
+  auto& page = stage::root().make<stage::Clip>("page");
+  std::vector<Icon*> all;
+  auto add = [&](Thing thing, Icon::Mode mode, int player = 5) {
+    for (int look : {Icon::NORMAL, Icon::PRESSED, Icon::DISABLED, Icon::PRESSED_DISABLED}) {
+      all.push_back(&GUI::createIcon(page, thing, {}, {.mode = mode}));
+      all.back()->go(look, false);
+      if (player != 5) all.back()->player = player;
+    }
+  };
+  static const Quest quest{"Ellie", texts("place.GREENWOOD"), {}, true};
+  add(Spells::find("fireball"), Icon::SKILL);
+  add(Spells::summons[3], Icon::SUMMON);
+  add(Spells::defend, Icon::TACTIC);
+  add(Items::find("muffin"), Icon::ITEM);
+  add(Equips::find("flameheart"), Icon::EQUIP, 1);
+  add(Equips::find("fairybow"), Icon::EQUIP, 2);
+  add(Equips::find("vikinghelmet"), Icon::EQUIP, 3);
+  add(Equips::empty, Icon::EQUIP, 4);
+  for (auto* medal : {Medals::MEDALS[4], Medals::MEDALS[5]}) medal->unlocked = true;
+  add(Medals::MEDALS[3], Icon::MEDAL);
+  add(Medals::MEDALS[4], Icon::MEDAL);
+  add(Medals::MEDALS[5], Icon::MEDAL, 8);
+  add(&quest, Icon::QUEST);
+  for (const char* foe : {"BatFluffy", "SlimeGreen", "BirdMage", "Gazer"})
+    if (auto* kind = Foes::find(foe)) add(kind, Icon::FOE);
+  Icon::text = "12 480";
+  add(Items::find("kiwi"), Icon::ITEM);
+  Icon::text.clear();
+  GUI::createIconMatrix(all, 12, 0, 0, 8);
+  shot("icons");
+  GUI::removeIcons();
+  page.remove();
+}
+
 void battle() {
   run("seed 1\nparty Duzeror:12 Vuza:12 Zari:12 Zeviz:12\ndebug items\ndebug equips\n");
   for (const char* key : {"fireball", "thunderbolt", "iceshard", "shine", "pulse", "kyun"})
@@ -118,6 +154,7 @@ int main(int count, char** words) {
     Main::initMore();
     setLanguage(language);
     tooltips();
+    icons();
     battle();
   }
 }

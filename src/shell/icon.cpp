@@ -139,7 +139,7 @@ void Icon::draw(stage::Canvas& canvas) const {
     canvas.fill({-4.5, -4.5, 16, 16}, stage::rgb(0x6d86d6), 8);
     drawHead(canvas, player, -6.5, -7, 20);
   } else if (player == 8) {
-    canvas.picture(anim::mark("dispel"), stage::Matrix::at(-5, -5, 0.4, 0.4));
+    canvas.picture(anim::mark("button-skills"), stage::Matrix::at(-6, -6, 0.44, 0.44));
   }
 }
 

@@ -216,6 +216,7 @@ void BattleMenu::endTurn() {
   commandMenu->close();
   turnStarted = false;
   if (playerArrow->visible) playerArrow->go("outro");
+  else playerArrow->go(1, false);
   pointer2->visible = false;
   updatePlayerBars();
 }

@@ -1,37 +1,194 @@
 #include "battle/backgrounds.h"
 
 #include <algorithm>
+#include <cmath>
+#include <deque>
+#include <mutex>
 
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
+#include "shell/game.h"
+#include "shell/options.h"
+#include "stage/content.h"
 #include "stage/stage.h"
 
+using stage::Bitmap;
+using stage::Canvas;
+using stage::Matrix;
+using stage::Picture;
+
 namespace {
-// Looks for its picture when it is first drawn: battles without a window do without.
-class Background : public stage::Clip {
+
+constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
+constexpr double skyEnds = 260;  // no cloud hangs lower
+
+double drawnLast = 0;  // the scale at which the player sees the stage
+
+// Scattered numbers from 0 to 1, always the same ones: looks that need no memory.
+double scattered(int which, int seed) {
+  double v = std::sin(which * 127.1 + seed * 311.7) * 43758.5453;
+  return v - std::floor(v);
+}
+
+// Closes round the picture and opens again.
+class Fader : public stage::Clip {
  public:
-  explicit Background(int number) : Clip("background"), number(number) {}
-  void draw(stage::Canvas& canvas) const override {
-    if (!picture) picture = stage::Picture("places/backgrounds/" + std::to_string(number) + ".svg");
-    canvas.picture(picture);
+  Fader() : Clip("fader") {
+    frames = 22;
+    stop();
+  }
+  void script() override {
+    if (frame() == 1 || frame() == 22) stop();
+    if (frame() == 11)
+      if (auto* background = dynamic_cast<Background*>(parent())) background->go(background->nextBG, false);
+  }
+  void draw(Canvas& canvas) const override {
+    if (frame() < 2 || frame() >= 22) return;
+    const double closed = 1 - std::abs(frame() - 11.5) / 10.5;
+    canvas.fill({-wide / 2, -high / 2 + 30, wide, high + 40},
+                {255, 250, 226, std::uint8_t(255 * std::min(1.0, closed * 1.25))});
+  }
+};
+
+}  // namespace
+
+struct Background::Scenery {
+  int number;
+  double scale;
+  std::shared_ptr<const Bitmap> still;    // all that never moves
+  std::shared_ptr<const Bitmap> skyline;  // what of it stands in front of the clouds
+  struct Cloud {
+    Picture picture;
+    stage::Box box;
+  };
+  std::vector<Cloud> clouds;
+  Picture rays, mote;
+  stage::Point moteMiddle;
+  enum Air { FALL, RISE, FLOAT } air = FALL;
+  int motes = 0;
+
+  Scenery(int number, double scale) : number(number), scale(scale) {
+    const std::string file = "places/backgrounds/" + std::to_string(number) + ".svg";
+    const std::string_view text = stage::content(file);
+    auto has = [&](const std::string& id) { return text.find("<g id=\"" + id + "\"") != text.npos; };
+    auto together = [&](std::initializer_list<const char*> parts, double height) {
+      Canvas canvas(scale);
+      for (const char* part : parts)
+        if (has(part)) canvas.image(Picture(file, part).at(scale));
+      return stage::compose(canvas, {0, 0, wide, height});
+    };
+    still = together({"sky", "land", "front"}, high);
+    for (int i = 1; has("cloud" + std::to_string(i)); ++i) {
+      Picture cloud(file, "cloud" + std::to_string(i));
+      clouds.push_back({cloud, cloud.box()});
+    }
+    if (!clouds.empty()) {
+      auto land = std::make_shared<Bitmap>(*together({"land"}, skyEnds));
+      for (std::size_t i = 0; i < land->pixels.size(); ++i) {
+        const std::uint32_t cover = land->pixels[i] >> 24, seen = still->pixels[i];
+        auto part = [&](int shift) { return ((seen >> shift & 255) * cover / 255) << shift; };
+        land->pixels[i] = cover << 24 | part(16) | part(8) | part(0);
+      }
+      skyline = land;
+    }
+    if (has("rays")) rays = Picture(file, "rays");
+    if (auto at = text.find("data-air=\""); at != text.npos) {
+      const std::string_view how = text.substr(at + 10, text.find('"', at + 10) - at - 10);
+      mote = Picture(file, "air");
+      const stage::Box box = mote.box();
+      moteMiddle = {box.x + box.width / 2, box.y + box.height / 2};
+      air = how.starts_with("rise") ? RISE : how.starts_with("float") ? FLOAT : FALL;
+      motes = std::atoi(std::string(how.substr(how.find(' ') + 1)).c_str());
+    }
   }
 
- private:
-  int number;
-  mutable stage::Picture picture;
+  void drawAir(Canvas& canvas, double now) const {
+    for (int i = 0; i < motes; ++i) {
+      const double speed = 0.5 + scattered(i, 1), own = scattered(i, 2) * 1000;
+      double x = scattered(i, 3) * wide, y = scattered(i, 4) * high, alpha = 0.9, size = 0.6 + 0.7 * scattered(i, 5);
+      double turned = 0;
+      const double sway = std::sin((now + own) / (30 + 20 * speed));
+      if (air == FLOAT) {
+        x += 26 * sway;
+        y = 150 + y * 0.65 + 14 * std::sin((now + own) / 47);
+        alpha = std::max(0.0, std::sin((now * speed + own) / 33)) * 0.9;
+      } else {
+        const double way = high + 60, gone = std::fmod((now + own) * speed * 0.9 + y, way);
+        y = air == FALL ? gone - 30 : high + 30 - gone;
+        x = std::fmod(x + 18 * sway + (air == FALL ? gone * 0.35 : 0), wide);
+        if (air == FALL) turned = 50 * sway;
+        if (air == RISE) alpha *= std::clamp(1.2 - gone / (way * 0.7), 0.0, 1.0);
+      }
+      alpha = std::round(alpha * 8) / 8;
+      canvas.picture(mote, Matrix::at(std::round(x), std::round(y), size, size, std::round(turned / 10) * 10) *
+                               Matrix{1, 0, 0, 1, -moteMiddle.x, -moteMiddle.y},
+                     {float(alpha)});
+    }
+  }
 };
-}  // namespace
+
+std::shared_ptr<const Background::Scenery> Background::find(int number, double scale) {
+  // The last ones are kept: one fights in the same places.
+  static std::mutex lock;
+  static std::deque<std::shared_ptr<const Scenery>> known;
+  std::lock_guard guard(lock);
+  for (auto& one : known)
+    if (one->number == number && one->scale == scale) return one;
+  known.push_front(std::make_shared<Scenery>(number, scale));
+  if (known.size() > 3) known.pop_back();
+  return known.front();
+}
+
+Background::Background(int number) : Clip("background"), fader(make<Fader>()) {
+  frames = Backgrounds::COUNT;
+  x = 350;
+  y = 200;
+  go(number, false);
+}
+
+void Background::drawAhead(int number) {
+  if (drawnLast > 0)
+    stage::drawAhead([number = std::clamp(number, 1, Backgrounds::COUNT), scale = drawnLast] { find(number, scale); });
+}
+
+// Only looks, and only when somebody looks: battles without a window never paint it.
+void Background::draw(Canvas& canvas) const {
+  const double scale = drawnLast = canvas.drawnScale();
+  if (!scenery || scenery->number != frame() || scenery->scale != scale) scenery = find(frame(), scale);
+  const double now = Options::idleBackgrounds ? double(stage::ticks()) : 400;
+  const double shaken = parent() ? parent()->y : 0;
+  canvas.push(Matrix::at(-wide / 2, -high / 2 + 50));
+  if (shaken != 0) {  // so that no gap opens at the edge
+    canvas.push(Matrix::at(0, -shaken));
+    canvas.image(scenery->still);
+    canvas.pop();
+  }
+  canvas.image(scenery->still);
+  int count = 0;
+  for (auto& cloud : scenery->clouds) {
+    const double way = wide + cloud.box.width + 40, speed = 0.11 + 0.05 * (count++ % 3);
+    const double left = std::fmod(cloud.box.x + cloud.box.width + 20 + now * speed, way) - cloud.box.width - 20;
+    canvas.picture(cloud.picture, Matrix::at(std::round((left - cloud.box.x) * scale) / scale, 0));
+  }
+  if (scenery->skyline) canvas.image(scenery->skyline);
+  if (scenery->rays) {
+    const double wave = std::sin(now / 55);
+    canvas.picture(scenery->rays, Matrix::at(std::round(10 * std::sin(now / 130)), 0),
+                   {float(0.75 + std::round(wave * 6) / 24)});
+  }
+  scenery->drawAir(canvas, now);
+  canvas.pop();
+}
 
 void Backgrounds::createBackground(int number) {
   if (!Battle::stage) return;
-  auto& background = Battle::stage->make<Background>(std::clamp(number, 1, COUNT));
-  background.x = -stage::areaX;
-  background.y = -stage::areaY;
-  background.setDepth(0);
+  Battle::stage->make<Background>(std::clamp(number, 1, COUNT)).setDepth(0);
 }
 
 void Backgrounds::fadeTo(int number) {
-  if (!Battle::stage) return;
-  if (auto* old = Battle::stage->find("background")) old->remove();
-  createBackground(number);
+  if (!Battle::stage || Game::mode != Game::BATTLE) return;
+  auto* background = dynamic_cast<Background*>(Battle::stage->find("background"));
+  if (!background) return;
+  background->nextBG = std::clamp(number, 1, COUNT);
+  background->fader.go(2);
 }

@@ -116,6 +116,10 @@ void battle() {
   run("battle SlimeGreen:4 BatFluffy:5 BirdMage:5 BushGreen:5\n");
   pilot::tick(20);
   shot("speech");
+  // The longest lines, from a hero and from a foe.
+  while (Battle::menu->speaking()) Battle::menu->nextText();
+  Battle::menu->say(text("line.hints.2") + " " + text("line.hints.3"), "foe:Mage Bird");
+  shot("speech-long");
   run("debug bestiary\nread\nwait 12\ndebug bestiary\n");
   shot("commands");
   for (const char* menu : {"attack", "tactics", "skill", "special", "summon", "item", "equip"}) {

@@ -21,7 +21,7 @@ bool opensLeft(int kind) {
   return false;
 }
 
-std::string whole_(double value) { return std::to_string(whole(value)); }
+std::string written(double value) { return std::to_string(whole(value)); }
 
 // Percentages may have one decimal.
 std::string percent(double value) {
@@ -105,7 +105,7 @@ void Tooltip::script() {
     case FOE:
     case NAME: {
       std::string name = nameOf(data);
-      if (auto* who = std::get_if<Target*>(&data)) name += " " + text("word.levelShort") + " " + whole_((*who)->level);
+      if (auto* who = std::get_if<Target*>(&data)) name += " " + text("word.levelShort") + " " + written((*who)->level);
       title(name);
       break;
     }
@@ -147,10 +147,10 @@ void Tooltip::spell() {
   SpellStats stats = spell.getStats();
   const int cost = whole(stats.MP);
   Element::Id element = spell.element;
-  std::string degree = element == Element::NONE ? "" : whole_(stats.elementDegree) + "%";
+  std::string degree = element == Element::NONE ? "" : written(stats.elementDegree) + "%";
   if (element == Element::WEAPON && hero && hero->weapon) {
     element = hero->weapon->element;
-    degree = whole_(stats.elementDegree * hero->weapon->elementDegree / 100) + "%";
+    degree = written(stats.elementDegree * hero->weapon->elementDegree / 100) + "%";
     if (element == Element::NONE) degree.clear();
   }
   if (&spell == Spells::rapture && frame() == SPELL) element = Element::NONE, degree.clear();
@@ -159,7 +159,7 @@ void Tooltip::spell() {
   if (spell.type != Stats::NONE) {
     mark("type", spell.type == Stats::MAGIC_ATTACK ? "magicAttack" : "attack", x);
     x += markSize + 4;
-    auto& power = write("power", whole_(stats.damage), x, figures());
+    auto& power = write("power", written(stats.damage), x, figures());
     x += stage::measureText(power.text, power.style).width + 14;
   }
   if (element != Element::NONE) {
@@ -172,7 +172,7 @@ void Tooltip::spell() {
     const bool summon = frame() == SUMMON, affordable = summon ? Battle::SP >= cost : !hero || hero->realMP >= cost;
     auto& caption = write("", text(summon ? "word.sp" : "word.mp"), x, figures(kit::dim));
     x += stage::measureText(caption.text, caption.style).width + 4;
-    write(affordable ? "mp" : "mp2", whole_(cost), x, figures(affordable ? kit::rune : kit::bad));
+    write(affordable ? "mp" : "mp2", written(cost), x, figures(affordable ? kit::rune : kit::bad));
   }
   if (x > margin) down += lineHeight;
   body(descriptionOf(data));
@@ -191,7 +191,7 @@ void Tooltip::equip() {
     std::string name(value(order[i]));
     mark((name + "i").c_str(), value(order[i]), x, amount == 0 ? 0.3f : 1);
     if (amount != 0)
-      write((name + (amount < 0 ? "2" : "")).c_str(), (amount > 0 ? "+" : "") + whole_(amount), x + markSize + 2,
+      write((name + (amount < 0 ? "2" : "")).c_str(), (amount > 0 ? "+" : "") + written(amount), x + markSize + 2,
             figures(amount > 0 ? kit::good : kit::bad));
     if (i % 4 == 3) down += lineHeight;
   }

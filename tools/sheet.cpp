@@ -12,6 +12,7 @@
 #include "data/reader.h"
 #include "stage/content.h"
 #include "stage/text.h"
+#include "world/backdrop.h"
 #include "world/painter.h"
 
 namespace {
@@ -265,6 +266,14 @@ void story(const std::string& to) {
   sheet.save(to);
 }
 
+void backdrops(const std::string& to) {
+  Sheet sheet(1530, 1);
+  for (size_t i = 1; i <= contentIn("places/backgrounds/").size(); ++i)
+    sheet.add(std::to_string(i), {-3, 0, 255, 143},
+              [picture = backdrop(int(i))](Canvas& c) { c.picture(picture, Matrix::at(0, 0, 0.25, 0.25)); });
+  sheet.save(to);
+}
+
 void icons(const std::string& to) {
   Sheet sheet(1304, 1);
   for (auto& row : data::Table("icons/icons.tsv")) {
@@ -384,8 +393,9 @@ int main(int count, char** arguments) {
   if (count < 2) return std::puts("sheet DIRECTORY [NAME ...]"), 1;
   std::filesystem::create_directories(arguments[1]);
   const std::pair<std::string, void (*)(const std::string&)> all[] = {
-      {"foes", foes}, {"heroes", heroes}, {"clothes", clothes}, {"poses", poses}, {"people", people},
-      {"map", map},   {"moods", moods},   {"story", story},     {"icons", icons}, {"interface", interface}, {"screens", screens}};
+      {"foes", foes},           {"heroes", heroes}, {"clothes", clothes},     {"poses", poses},
+      {"people", people},       {"map", map},       {"moods", moods},         {"story", story},
+      {"backdrops", backdrops}, {"icons", icons},   {"interface", interface}, {"screens", screens}};
   std::vector<std::future<void>> sheets;
   for (auto& [name, draw] : all) {
     bool wanted = count == 2;

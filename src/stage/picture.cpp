@@ -328,8 +328,9 @@ std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, do
   map->width = int(std::ceil(box.width * scale)), map->height = int(std::ceil(box.height * scale));
   map->pixels.resize(size_t(map->width) * map->height);
   if (!handle) return map;
-  cairo_surface_t* surface = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(map->pixels.data()),
-                                                                 CAIRO_FORMAT_ARGB32, map->width, map->height, map->width * 4);
+  cairo_surface_t* surface =
+      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(map->pixels.data()), CAIRO_FORMAT_ARGB32,
+                                          map->width, map->height, map->width * 4);
   cairo_t* cairo = cairo_create(surface);
   RsvgRectangle view{0, 0, box.width * scale, box.height * scale};
   if (!rsvg_handle_render_document(handle.get(), cairo, &view, nullptr)) log("a drawing can't be drawn");

@@ -115,25 +115,38 @@ const std::string& Theme::mark(stage::Chance& chance) const {
 }
 
 stage::Picture Theme::picture(std::string_view name) const {
-  std::string key = "tile " + id + ' ' + std::string(name);
-  return stage::Picture::made(key, [&] {
-    auto file = library().find(name);
-    if (file == library().end()) {
-      stage::log("no picture ", std::string(name), " yet, a boulder takes its place");
-      file = library().find("boulder");
-    }
-    svg::Dress dress;
-    dress.file = &svg::file(file->second);
-    // "path3" is the fourth tone of `path`, "path3o" the same as a line.
-    for (auto& [colours, tones] : lists)
-      for (std::size_t i = 0; i < tones.size(); ++i) {
-        if (!tones[i].starts_with('#')) break;
-        std::string tone = colours + std::to_string(i);
-        dress.colours[tone] = {{"fill", tones[i]}, {"stop-color", tones[i]}};
-        dress.colours[tone + 'o'] = {{"stroke", tones[i]}};
-      }
+  return stage::Picture::made("tile " + id + ' ' + std::string(name), [&] {
     svg::Sketch sketch;
-    if (auto* shape = dress.file->find(file->first)) sketch.add(*shape, dress);
+    add(sketch, name);
     return sketch.text();
   });
+}
+
+void Theme::add(svg::Sketch& sketch, std::string_view name, const std::string& attributes) const {
+  auto file = library().find(name);
+  if (file == library().end()) {
+    stage::log("no picture ", std::string(name), " yet, a boulder takes its place");
+    file = library().find("boulder");
+  }
+  const svg::Dress& dress = dressFor(file->second);
+  if (auto* shape = dress.file->find(file->first)) sketch.add(*shape, dress, attributes);
+}
+
+// The theme's colours for the pictures of a file: "path3" is the fourth tone of `path`, "path3o" the same as a line.
+const svg::Dress& Theme::dressFor(const std::string& file) const {
+  static auto* dresses = new std::map<std::pair<const Theme*, std::string>, svg::Dress>;
+  static std::mutex lock;
+  std::lock_guard guard(lock);
+  auto [known, fresh] = dresses->try_emplace({this, file});
+  svg::Dress& dress = known->second;
+  if (!fresh) return dress;
+  dress.file = &svg::file(file);
+  for (auto& [colours, tones] : lists)
+    for (std::size_t i = 0; i < tones.size(); ++i) {
+      if (!tones[i].starts_with('#')) break;
+      std::string tone = colours + std::to_string(i);
+      dress.colours[tone] = {{"fill", tones[i]}, {"stop-color", tones[i]}};
+      dress.colours[tone + 'o'] = {{"stroke", tones[i]}};
+    }
+  return dress;
 }

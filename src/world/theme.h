@@ -9,6 +9,11 @@
 #include "stage/chance.h"
 #include "stage/picture.h"
 
+namespace svg {
+class Sketch;
+struct Dress;
+}
+
 class Theme {
  public:
   static const Theme& find(std::string_view name);
@@ -28,11 +33,14 @@ class Theme {
 
   // A picture in the theme's colours, its foot on (0, 0). An unknown one is logged, and a boulder takes its place.
   stage::Picture picture(std::string_view name) const;
+  // The same as a part of a larger drawing.
+  void add(svg::Sketch& sketch, std::string_view name, const std::string& attributes = {}) const;
   // Parts of it that a sketch may put together with others.
   std::string id;
 
  private:
   friend struct Themes;
+  const svg::Dress& dressFor(const std::string& file) const;
   std::map<std::string, std::vector<std::string>, std::less<>> lists;
   std::map<std::string, double, std::less<>> numbers;
   std::vector<std::vector<std::string>> groundPatches, roofColours;

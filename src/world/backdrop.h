@@ -1,0 +1,6 @@
+// Where battles are fought: the pictures of content/places/backgrounds, which fill the canvas. What grows or stands there
+// is taken from the pictures of the field's themes, so that a battle looks like the place where it began.
+#pragma once
+#include "stage/picture.h"
+
+stage::Picture backdrop(int number);

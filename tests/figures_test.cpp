@@ -3,9 +3,11 @@
 #include <cmath>
 
 #include "anim/figure.h"
+#include "anim/icon_art.h"
 #include "data/reader.h"
 #include "stage/content.h"
 #include "stage/log.h"
+#include "world/backdrop.h"
 
 namespace {
 
@@ -36,6 +38,21 @@ TEST(Figures, allCanBeDrawn) {
     EXPECT_TRUE(figure);
     for (auto& pose : anim::poseNames()) EXPECT_FALSE(figure.svg({pose, 0.4}, "x").empty());
   }
+  EXPECT_EQ(stage::logCount(), before);
+}
+
+TEST(Icons, allCanBeDrawn) {
+  int before = stage::logCount();
+  for (auto& row : data::Table("icons/icons.tsv"))
+    EXPECT_FALSE(anim::mark(row.key().text).box().empty()) << row.key().text;
+  EXPECT_EQ(stage::logCount(), before);
+}
+
+// Every layer of every place where battles are fought, down to the last blade of grass that it names.
+TEST(Backdrops, allCanBeDrawn) {
+  int before = stage::logCount();
+  for (int number = 1; number <= 43; ++number)
+    for (auto layer : {"sky", "land", "front"}) EXPECT_TRUE(backdrop(number, layer)) << number << ' ' << layer;
   EXPECT_EQ(stage::logCount(), before);
 }
 

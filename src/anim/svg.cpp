@@ -328,6 +328,12 @@ std::string Sketch::text(const std::string& view) const {
          defs + "</defs>" + body + "</svg>";
 }
 
+std::string Sketch::symbols(const std::string& prefix) const {
+  std::string all = "<defs>" + defs + body + "</defs>";
+  replaceIds(all, prefix);
+  return all;
+}
+
 std::string Sketch::inner(const std::string& prefix) const {
   std::string all = "<defs>" + defs + "</defs>" + body;
   replaceIds(all, prefix);

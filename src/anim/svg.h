@@ -59,8 +59,8 @@ class Sketch {
   bool empty() const { return body.empty(); }
   // `view`: "0 0 50 50", or as large as its ink.
   std::string text(const std::string& view = {}) const;
-  // Only the shapes, to be used by others by their ids.
-  std::string symbols() const { return "<defs>" + defs + body + "</defs>"; }
+  // Only to be used by others, as <use href="#PREFIXid"/>.
+  std::string symbols(const std::string& prefix) const;
   // The same to be set into another drawing, its ids told apart by `prefix`.
   std::string inner(const std::string& prefix) const;
 

@@ -11,6 +11,7 @@
 #include "shell/options.h"
 #include "stage/content.h"
 #include "stage/stage.h"
+#include "world/backdrop.h"
 
 using stage::Bitmap;
 using stage::Canvas;
@@ -74,12 +75,12 @@ struct Background::Scenery {
     auto together = [&](std::initializer_list<const char*> parts, double height) {
       Canvas canvas(scale);
       for (const char* part : parts)
-        if (has(part)) canvas.image(Picture(file, part).at(scale));
+        if (has(part)) canvas.image(backdrop(number, part).at(scale));
       return stage::compose(canvas, {0, 0, wide, height});
     };
     still = together({"sky", "land", "front"}, high);
     for (int i = 1; has("cloud" + std::to_string(i)); ++i) {
-      Picture cloud(file, "cloud" + std::to_string(i));
+      Picture cloud = backdrop(number, "cloud" + std::to_string(i));
       clouds.push_back({cloud, cloud.box()});
     }
     if (!clouds.empty()) {
@@ -91,10 +92,10 @@ struct Background::Scenery {
       }
       skyline = land;
     }
-    if (has("rays")) rays = Picture(file, "rays");
+    if (has("rays")) rays = backdrop(number, "rays");
     if (auto at = text.find("data-air=\""); at != text.npos) {
       const std::string_view how = text.substr(at + 10, text.find('"', at + 10) - at - 10);
-      mote = Picture(file, "air");
+      mote = backdrop(number, "air");
       const stage::Box box = mote.box();
       moteMiddle = {box.x + box.width / 2, box.y + box.height / 2};
       air = how.starts_with("rise") ? RISE : how.starts_with("float") ? FLOAT : FALL;

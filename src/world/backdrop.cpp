@@ -3,25 +3,41 @@
 #include <set>
 
 #include "anim/svg.h"
-#include "stage/content.h"
 #include "world/theme.h"
 
-stage::Picture backdrop(int number) {
-  const std::string path = "places/backgrounds/" + std::to_string(number) + ".svg";
-  return stage::Picture::made("backdrop " + path, [&]() -> std::string {
-    std::string text(stage::content(path));
-    const svg::Element& root = svg::file(path);
-    if (!root.has("data-theme")) return text;
-    // The file only says where things stand: <use href="#boulder" .../>.
-    const Theme& theme = Theme::find(root["data-theme"]);
-    svg::Sketch things;
+namespace {
+
+// The files only say where things stand: <use href="#boulder" .../>. What they are comes from the theme.
+void add(svg::Sketch& layer, svg::Sketch& things, std::set<std::string_view>& known, const Theme& theme,
+         const svg::Element& shape, const svg::Dress& dress) {
+  if (shape.tag == "use") {
+    std::string name(shape["href"].substr(1));
+    if (known.insert(shape["href"]).second) theme.add(things, name, "id=\"" + name + '"');
+    layer.write("<use href=\"#thing-" + name + "\" transform=\"" + std::string(shape["transform"]) + "\"/>");
+  } else if (shape.tag == "g") {
+    layer.open(shape, dress);
+    for (const svg::Element& child : shape.children) add(layer, things, known, theme, child, dress);
+    layer.write("</g>");
+  } else {
+    layer.add(shape, dress);
+  }
+}
+
+}  // namespace
+
+stage::Picture backdrop(int number, const std::string& name) {
+  const svg::Element& root = svg::file("places/backgrounds/" + std::to_string(number) + ".svg");
+  const svg::Element* group = root.find(name);
+  if (!group) return {};
+  return stage::Picture::made("backdrop " + std::to_string(number) + ' ' + name, [&] {
+    svg::Sketch layer, things;
+    svg::Dress dress;
+    dress.file = &root;
     std::set<std::string_view> known;
-    for (const svg::Element& child : root.children)
-      if (child.tag == "use" && known.insert(child["href"]).second) {
-        std::string name(child["href"].substr(1));
-        theme.add(things, name, "id=\"" + name + '"');
-      }
-    text.insert(text.find("<defs>"), things.symbols());
+    add(layer, things, known, Theme::find(root.has("data-theme") ? root["data-theme"] : "town"), *group, dress);
+    bool whole = name == "sky" || name == "land" || name == "front";
+    std::string text = layer.text(whole ? "0 0 1000 560" : "");
+    text.insert(text.find('>') + 1, things.symbols("thing-"));
     return text;
   });
 }

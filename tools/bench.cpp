@@ -1,65 +1,111 @@
-// How long the game's heavy work takes, on one core: a line each, with its name and milliseconds.
+// How long the game's heavy work takes on one core: a line each, with its name and milliseconds.
 #include <benchmark/benchmark.h>
 
+#include <cstdio>
+
+#include "anim/figure.h"
+#include "pilot/pilot.h"
+#include "shell/main.h"
 #include "stage/canvas.h"
-#include "stage/content.h"
+#include "stage/chance.h"
+#include "stage/stage.h"
 #include "stage/text.h"
+#include "world/backdrop.h"
 
 namespace {
 
 using namespace stage;
 
-// The parts of a figure that a battle shows, as single drawings.
-std::vector<Picture> partsOf(const std::string& file) {
-  std::vector<Picture> parts;
-  std::string text(content(file));
-  for (size_t at = 0; (at = text.find("\n<g id=\"", at)) != text.npos;) {
-    at += 8;
-    std::string id = text.substr(at, text.find('"', at) - at);
-    if (id.find("eyes-") != 0) parts.emplace_back(file, id);
-  }
-  return parts;
+// A battle that waits for its player.
+void begin() {
+  static bool begun = false;
+  if (begun) return;
+  begun = true;
+  drawingThreads(1);
+  Main::start();
+  Main::initMore();
+  pilot::Pilot player;
+  for (auto line : {"seed 5", "party Zari:20 Duzeror:20 Vuza:20 Zeviz:20",
+                    "battle SlimeGreen:9 BatFluffy:9 BushGreen:8 GolemIce:9", "wait 150", "read"})
+    if (!player.run(line)) std::printf("%s\n", player.error.c_str());
 }
 
-// Background, eight figures whose every part moves, an interface full of words: nothing is as before.
-Canvas battleFrame(int frame) {
-  static const std::vector<std::vector<Picture>> figures = [] {
-    std::vector<std::vector<Picture>> all;
-    for (auto name : {"heroes/Zari", "heroes/Vuza", "heroes/Zeviz", "heroes/Duzeror", "foes/Bat", "foes/Oak1",
-                      "foes/Golem", "foes/Slime"})
-      all.push_back(partsOf("figures/" + std::string(name) + ".svg"));
-    return all;
-  }();
-  static const Picture background("places/title/background.svg");
-  Canvas canvas;
-  canvas.push(Matrix::at(0, frame % 2));  // the whole field shakes
-  canvas.picture(background);
-  canvas.pop();
-  for (size_t i = 0; i < figures.size(); ++i) {
-    canvas.push(Matrix::at(100 + 110 * double(i), 330, 0.72, 0.72 + 0.01 * std::sin(frame * 0.2)));
-    for (size_t part = 0; part < figures[i].size(); ++part)
-      canvas.image(figures[i][part].at(canvas.drawnScale()),
-                   Matrix::at(0, 0, 1, 1, 4 * std::sin(frame * 0.1 + double(part))));
-    canvas.pop();
-  }
-  for (int i = 0; i < 60; ++i) {
-    canvas.push(Matrix::at(20 + i % 10 * 90, 380 + i / 10 * 25));
-    drawText(canvas, std::to_string(100 + (i + frame) % 100) + "/248",
-             {.size = 14, .outline = rgb(0x1c1a38), .outlineWidth = 2});
-    canvas.pop();
-  }
+Canvas seen(double scale) {
+  Canvas canvas(scale);
+  draw(canvas);
   return canvas;
 }
 
-void frame(benchmark::State& state) {
-  drawingThreads(1);
-  Screen screen(1000, 560);
-  int number = 0;
-  for (int i = 0; i < 100; ++i) screen.render(battleFrame(++number));  // draws every picture once
-  for (auto _ : state) screen.render(battleFrame(++number));
+// As the player sees it: heroes and foes breathe, clouds drift, the menu is open.
+void frame(benchmark::State& state, double scale) {
+  begin();
+  Screen screen(int(1000 * scale), int(560 * scale));
+  for (int i = 0; i < 60; ++i) tick(), screen.render(seen(scale));  // draws every picture once
+  for (auto _ : state) {
+    state.PauseTiming();
+    tick();
+    state.ResumeTiming();
+    screen.render(seen(scale));
+  }
 }
-BENCHMARK(frame)->Name("battle frame")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(frame, , 1.0)->Name("battle frame")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(frame, , 2.0)->Name("battle frame at twice the size")->Unit(benchmark::kMillisecond);
+
+// The worst that can be: everything is put together anew.
+void whole(benchmark::State& state) {
+  begin();
+  for (int i = 0; i < 60; ++i) tick(), Screen(1000, 560).render(seen(1));
+  Canvas canvas = seen(1);
+  for (auto _ : state) {
+    Screen screen(1000, 560);
+    screen.render(canvas);
+  }
+}
+BENCHMARK(whole)->Name("battle frame, all anew")->Unit(benchmark::kMillisecond);
+
+void headless(benchmark::State& state) {
+  begin();
+  pilot::Pilot player;
+  player.run("auto on");
+  for (auto _ : state) pilot::tick();
+}
+BENCHMARK(headless)->Name("battle tick")->Unit(benchmark::kMillisecond);
+
+// What a worker does before it is seen.
+void figure(benchmark::State& state) {
+  double scale = 0.72;
+  for (auto _ : state) anim::Figure::hero("Zari").wear("armour", "armour-m 4").prepare(scale += 1e-4);
+}
+BENCHMARK(figure)->Name("drawing a figure")->Unit(benchmark::kMillisecond);
+
+void place(benchmark::State& state) {
+  double scale = 1;
+  for (auto _ : state) {
+    scale += 1e-4;
+    for (auto layer : {"sky", "land", "front"}) backdrop(13, layer).at(scale);
+  }
+}
+BENCHMARK(place)->Name("drawing a battle background")->Unit(benchmark::kMillisecond);
+
+void words(benchmark::State& state) {
+  int number = 0;
+  for (auto _ : state) {
+    Canvas canvas;
+    drawText(canvas, "妈妈说，枕头底下放个松饼就能睡着。" + std::to_string(++number), {.size = 17, .width = 480});
+  }
+}
+BENCHMARK(words)->Name("writing a line")->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-BENCHMARK_MAIN();
+int main() {
+  // Names and milliseconds, nothing else.
+  struct Lines : benchmark::BenchmarkReporter {
+    bool ReportContext(const Context&) override { return true; }
+    void ReportRuns(const std::vector<Run>& runs) override {
+      for (const Run& run : runs)
+        std::printf("%-34s %8.4f ms\n", run.benchmark_name().c_str(), run.GetAdjustedCPUTime());
+    }
+  } lines;
+  benchmark::RunSpecifiedBenchmarks(&lines);
+}

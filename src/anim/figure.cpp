@@ -545,7 +545,8 @@ void Figure::draw(stage::Canvas& canvas, double frame, const Pose& pose, const s
   auto places = body.places(now, frame, body.idling(pose));
   canvas.push({}, tint);
   canvas.pushLayer(1);  // fades as a whole
-  double scale = canvas.drawnScale();
+  // Drawn a little larger than seen, since hardly a part ever stands still on whole pixels: so lines stay crisp.
+  double scale = canvas.drawnScale() * 1.4;
   if (now.glow > 0) {
     static const auto light = stage::Picture::made("figure glow", [] {
       return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -100 200 200\"><radialGradient id=\"g\"><stop "

@@ -1,34 +1,257 @@
-// build/balance --random N [FIRST]: fights N drawn battles on all cores and tells which went wrong.
+// build/balance [JOURNEYS] [QUESTS]: the automatic player walks the road of a whole game (tools/road.txt), fighting
+// each battle once, and tells for each place how hard it was. An ordinary fight should take 2 to 5 rounds and cost a
+// fifth to a half of the party's health; src/data/constants.h sets the pace.
+//
+// build/balance --random N [FIRST]: fights N drawn battles and tells which went wrong.
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <cstring>
+#include <fstream>
 #include <iostream>
+#include <sstream>
 #include <thread>
 
+#include "battle/battle.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
 #include "data/catalogue.h"
+#include "pilot/auto_player.h"
 #include "pilot/drill.h"
+#include "save/save_data.h"
+#include "shell/game.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/chance.h"
+#include "stage/stage.h"
+#include "world/screen.h"
 
 namespace {
 
-// The game is one, so each core plays in a process of its own.
-int fightAtRandom(int count, int first) {
-  const int cores = std::max(1u, std::thread::hardware_concurrency());
+// The game is one, so each core plays in a process of its own. What `play` writes down in `Result` is handed back.
+template <class Result, class Play>
+std::vector<Result> onAllCores(Play play) {
+  const int cores = int(std::max(1u, std::thread::hardware_concurrency()));
+  std::vector<int> ends;
   for (int core = 0; core < cores; ++core) {
-    if (fork()) continue;
-    int wrong = 0;
-    for (int i = first + core; i < first + count; i += cores) {
-      pilot::Drill battle = pilot::drill(std::uint64_t(i));
-      if (battle.fault.empty()) continue;
-      ++wrong;
-      std::cout << "battle " + std::to_string(i) + ":" + battle.who + ": " + battle.fault + "\n" << std::flush;
+    int pipes[2];
+    if (pipe(pipes)) return {};
+    if (fork()) {
+      close(pipes[1]);
+      ends.push_back(pipes[0]);
+      continue;
     }
-    _exit(std::min(wrong, 100));
+    Result result = play(core, cores);
+    const char* bytes = reinterpret_cast<const char*>(&result);
+    for (std::size_t sent = 0; sent < sizeof result;) {
+      ssize_t more = write(pipes[1], bytes + sent, sizeof result - sent);
+      if (more <= 0) break;
+      sent += std::size_t(more);
+    }
+    std::cout.flush();
+    _exit(0);
   }
+  std::vector<Result> results(ends.size());
+  for (std::size_t i = 0; i < ends.size(); ++i) {
+    char* bytes = reinterpret_cast<char*>(&results[i]);
+    for (std::size_t got = 0; got < sizeof(Result);) {
+      ssize_t more = read(ends[i], bytes + got, sizeof(Result) - got);
+      if (more <= 0) {
+        std::cout << "core " << i << " has crashed\n";
+        break;
+      }
+      got += std::size_t(more);
+    }
+    close(ends[i]);
+  }
+  while (wait(nullptr) > 0) continue;
+  return results;
+}
+
+int fightAtRandom(int count, int first) {
+  struct Wrong {
+    int battles = 0, finished = 0;
+  };
   int wrong = 0;
-  for (int status; wait(&status) > 0;) wrong += WIFEXITED(status) ? WEXITSTATUS(status) : 1;
+  for (const Wrong& one : onAllCores<Wrong>([&](int core, int cores) {
+         Wrong result;
+         for (int i = first + core; i < first + count; i += cores) {
+           pilot::Drill battle = pilot::drill(std::uint64_t(i));
+           if (battle.fault.empty()) continue;
+           ++result.battles;
+           std::cout << "battle " + std::to_string(i) + ":" + battle.who + ": " + battle.fault + "\n";
+         }
+         result.finished = 1;
+         return result;
+       }))
+    wrong += one.battles + !one.finished;
   std::cout << count << " battles, " << wrong << " went wrong\n";
   return wrong != 0;
+}
+
+// ---------------------------------------------------------------- the road
+
+struct Place {
+  std::string name;
+  std::vector<std::vector<battles::Wave>> battles;
+};
+
+std::vector<Place> readRoad() {
+  std::ifstream file(ROAD);
+  std::vector<Place> road;
+  for (std::string line; std::getline(file, line);) {
+    if (line.empty() || line[0] == '#') continue;
+    if (line[0] != ' ') {
+      road.push_back({line, {}});
+      continue;
+    }
+    std::istringstream in(line);
+    std::vector<std::pair<std::string, int>> foes;
+    for (std::string word; in >> word;) {
+      if (auto colon = word.find(':'); colon != word.npos) {
+        foes.emplace_back(word.substr(0, colon), std::atoi(word.c_str() + colon + 1));
+      } else if (const MapScreen* screen = Screens::find(std::atoi(word.c_str()))) {
+        for (auto& [number, waves] : screen->battles) road.back().battles.push_back(waves);
+      }
+    }
+    if (!foes.empty()) road.back().battles.push_back({battles::wave(foes)});
+  }
+  return road;
+}
+
+// Bosses are counted apart: they may take as long as they like.
+const FoeKind* bossOf(const std::vector<battles::Wave>& waves) {
+  for (const battles::Wave& wave : waves)
+    for (const battles::Entry& entry : wave.foes)
+      if (const FoeKind* kind = Foes::find(entry.kind); kind && kind->stats[Stats::HP] >= 1000) return kind;
+  return nullptr;
+}
+
+constexpr int PLACES = 100;
+struct Count {
+  int fights = 0, lost = 0, fallen = 0, rounds = 0, short_ = 0, long_ = 0;
+  double cost = 0, foes = 0, party = 0, magic = 0, money = 0;
+  char name[32] = "";
+};
+struct Counts {
+  Count of[PLACES];
+};
+
+void fight(const std::vector<battles::Wave>& waves, Count& count) {
+  Game::foes = &waves;
+  Game::startBattle();
+  double health = 0, level = 0, magic = 0, foes = 0;
+  for (const Player* hero : Battle::players) health += hero->maxHP;
+  for (const Player* hero : Game::party) level += hero->level, magic += hero->maxMP - hero->realMP;
+  for (const Foe* foe : Battle::foes) foes += foe->level;
+  count.foes += foes / double(Battle::foes.size());
+  count.party += level / double(Game::party.size());
+  int rounds = 1, taken = 0, fallen = 0;
+  for (int phase = 0; Game::mode == Game::BATTLE; stage::tick()) {
+    if (Battle::turnPhase < phase) ++rounds;
+    phase = Battle::turnPhase;
+    taken = std::max(taken, Battle::foeScore - 1);
+    fallen = int(Battle::players.size()) - Battle::playerCount();
+    if (rounds > 80 && Battle::menu && Battle::menu->turnStarted) pilot::command("tactics", Spells::flee);
+    else pilot::playBattle();
+  }
+  for (const Player* hero : Game::party) magic -= hero->maxMP - hero->realMP;
+  ++count.fights;
+  count.lost += !Game::win;
+  count.fallen += fallen;
+  count.rounds += rounds;
+  count.short_ += rounds < 2;
+  count.long_ += rounds > 5;
+  count.cost += taken / health;
+  count.magic -= magic;
+}
+
+// Some steps to the next foe: walking heals.
+void walk(int seconds) {
+  for (Player* hero : Players::PLAYERS) {
+    hero->realHP = std::min(hero->maxHP, hero->realHP + seconds * int(std::ceil(hero->maxHP / 30.0)));
+    hero->realMP = std::min(hero->maxMP, hero->realMP + seconds * int(std::ceil(hero->maxMP / 120.0)));
+  }
+}
+
+// What chests and shops of a place have for everybody.
+void findClothes(std::size_t place) {
+  for (auto* list : {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS, &Equips::MALE_HATS,
+                     &Equips::FEMALE_HATS, &Equips::MALE_ARMOR, &Equips::FEMALE_ARMOR})
+    for (std::size_t i = 0; i < 2; ++i)
+      if (std::size_t at = (place * 2 + i) % list->size(); Equip* piece = (*list)[at]) piece->owned = true;
+  for (std::size_t i = 0; i < 3; ++i)
+    if (Equip* piece = Equips::FLAIRS[(place * 3 + i) % Equips::FLAIRS.size()]) piece->owned = true;
+  for (std::size_t i = 0; i < 2 + 2 * place && i < Spells::summons.size(); ++i) Spells::summons[i]->owned = true;
+  for (const char* food : {"kiwi", "cherry", "chicken", "pineapple", "coffee", "muffin"})
+    Items::find(food)->quantity += 2;
+}
+
+Counts journey(const std::vector<Place>& road, std::uint64_t seed, int quests) {
+  Counts counts;
+  stage::rules.seed(seed), stage::looks.seed(seed);
+  Main::initState();
+  Game::party = {Players::player4};
+  std::size_t row = 0;
+  for (std::size_t i = 0; i < road.size() * std::size_t(quests); ++i) {
+    const Place& place = road[i % road.size()];
+    SaveData::questNo = 1 + int(i / road.size());
+    if (place.name.ends_with("Zari")) Players::getZari();
+    if (place.name.ends_with("Duzeror")) Players::getDuzeror();
+    if (place.name.ends_with("Zeviz")) Players::getZeviz();
+    if (i) findClothes(i);
+    const std::size_t usual = row++;
+    std::strncpy(counts.of[usual].name, place.name.c_str(), 31);
+    for (auto& waves : place.battles) {
+      const FoeKind* boss = bossOf(waves);
+      if (boss && boss->immortal) continue;  // won by waiting
+      if (boss) std::strncpy(counts.of[row].name, ("  " + std::string(boss->name.text())).c_str(), 31);
+      pilot::prepareParty();
+      walk(25);
+      fight(waves, counts.of[boss ? row++ : usual]);
+      if (Game::win) continue;
+      for (Player* hero : Game::party) hero->setHPMP();  // starts again from the last save
+    }
+  }
+  return counts;
+}
+
+int walkTheRoad(int journeys, int quests) {
+  const std::vector<Place> road = readRoad();
+  auto results = onAllCores<Counts>([&](int core, int cores) {
+    Counts sum;
+    for (int i = core; i < journeys; i += cores) {
+      Counts one = journey(road, std::uint64_t(i + 1), quests);
+      for (int row = 0; row < PLACES; ++row) {
+        Count &there = sum.of[row], &more = one.of[row];
+        std::memcpy(there.name, more.name, sizeof there.name);
+        there.fights += more.fights, there.lost += more.lost, there.fallen += more.fallen, there.rounds += more.rounds;
+        there.short_ += more.short_, there.long_ += more.long_;
+        there.cost += more.cost, there.foes += more.foes, there.party += more.party, there.magic += more.magic;
+      }
+    }
+    return sum;
+  });
+  std::printf("%-26s %5s %6s %7s %7s %7s %7s %7s %6s %6s\n", "", "foes", "party", "rounds", "under 2", "over 5",
+              "health", "fallen", "magic", "lost");
+  for (int row = 0; row < PLACES; ++row) {
+    Count sum;
+    for (Counts& one : results) {
+      Count& more = one.of[row];
+      if (more.name[0]) std::memcpy(sum.name, more.name, sizeof sum.name);
+      sum.fights += more.fights, sum.lost += more.lost, sum.fallen += more.fallen, sum.rounds += more.rounds;
+      sum.short_ += more.short_, sum.long_ += more.long_;
+      sum.cost += more.cost, sum.foes += more.foes, sum.party += more.party, sum.magic += more.magic;
+    }
+    if (!sum.fights) continue;
+    const double n = sum.fights;
+    std::printf("%-26s %5.1f %6.1f %7.1f %6.0f%% %6.0f%% %6.0f%% %7.2f %6.0f %5.1f%%\n", sum.name, sum.foes / n,
+                sum.party / n, sum.rounds / n, 100 * sum.short_ / n, 100 * sum.long_ / n, 100 * sum.cost / n,
+                sum.fallen / n, sum.magic / n, 100 * sum.lost / n);
+  }
+  return 0;
 }
 
 }  // namespace
@@ -37,6 +260,6 @@ int main(int count, char** words) {
   data::load();
   if (count > 2 && !std::strcmp(words[1], "--random"))
     return fightAtRandom(std::atoi(words[2]), count > 3 ? std::atoi(words[3]) : 1);
-  std::cerr << "balance --random N [FIRST]\n";
-  return 1;
+  auto number = [&](int i, int otherwise) { return count > i ? std::max(1, std::atoi(words[i])) : otherwise; };
+  return walkTheRoad(number(1, 40), std::min(3, number(2, 1)));
 }

@@ -40,8 +40,20 @@ struct Strike {
   double worth = 0;
 };
 
-// Health beyond what a foe has left counts for nothing, but a fallen foe strikes no more.
-double worth(double damage, const Foe& foe) { return damage >= foe.realHP ? foe.realHP * 1.2 : damage; }
+// Health beyond what a foe has left counts for nothing, but the fallen strike no more.
+double worth(double damage, const Foe& foe) {
+  return damage < foe.realHP ? damage : std::max(1.3 * foe.realHP, 0.7 * damage);
+}
+
+// How many plain blows it would still take.
+double blowsLeft(const Player& hero) {
+  double blows = 0;
+  const SpellStats plain = hero.skillsLimit[0]->getStats();
+  for (const Foe* foe : Battle::foes)
+    if (foe && !foe->dead && !foe->immortal)
+      blows += std::min(200.0, foe->realHP / std::max(1.0, damage(hero, plain, *foe, false)));
+  return blows;
+}
 
 Strike aimed(const Player& hero, const std::string& menu, Spell& spell) {
   const bool summon = menu == "summon";
@@ -66,67 +78,82 @@ Strike aimed(const Player& hero, const std::string& menu, Spell& spell) {
 
 Strike bestStrike(Player& hero) {
   Strike plain = aimed(hero, "attack", *hero.skillsLimit[0]), best = plain;
-  double left = 0;
-  for (const Foe* foe : Battle::foes)
-    if (foe && !foe->dead) left += foe->realHP;
-  // Magic has to last for some more battles: a quarter of it should be worth a plain attack.
-  const double usual = std::max(plain.worth, left / 20);
+  const double blows = blowsLeft(hero), turns = blows / std::max(1, Battle::playerCount());
   auto consider = [&](const std::string& menu, Spell& spell, double price) {
     Strike one = aimed(hero, menu, spell);
-    one.worth -= price * usual;
+    one.worth -= price * std::abs(plain.worth);
     if (one.worth > best.worth) best = one;
   };
+  // Magic has to last for some more battles: a quarter of it should be worth a plain attack. In a long fight it may be
+  // spent by its end.
+  const double allowance = turns > 6 ? 2 * hero.realMP / turns : 0;
   if (!hero.has(Status::SYPHON))
     for (auto* list : {&hero.skillsMain, &hero.skillsSub})
       for (Spell* spell : *list)
         if (spell && spell->level > 0 && spell->getStats().MP <= hero.realMP)
-          consider("skill", *spell, 4 * spell->getStats().MP / std::max(1, hero.maxMP));
+          consider("skill", *spell, 4 * std::max(0.0, spell->getStats().MP - allowance) / std::max(1, hero.maxMP));
   // The great ones are kept for those who are worth it.
-  if (left < 3 * usual) return best;
+  if (blows < 4) return best;
   if (hero.limit >= 100 && hero.hasLimitSkill())
     for (std::size_t i = 1; i < hero.skillsLimit.size(); ++i)
       if (Spell* spell = hero.skillsLimit[i]; spell && spell->level > 0 && spell->owned) consider("attack", *spell, 0);
   for (Spell* spell : Spells::summons)
     if (spell->owned && spell->getStats().MP <= Battle::SP)
-      consider("summon", *spell, 2.0 * spell->getStats().MP / std::max(1, Battle::maxSP));
+      consider("summon", *spell, turns > 6 ? 0 : 2.0 * spell->getStats().MP / std::max(1, Battle::maxSP));
   return best;
 }
 
 // ---------------------------------------------------------------- helping
 
-bool eats(const Item& food, Item::Type type) {
-  return food.quantity > 0 && (food.type == type || food.type == Item::HPMP) && food.target != Target::DEAD_ALLY;
+// Something that gives health back: how much to each of those it reaches.
+struct Remedy {
+  const char* menu = nullptr;
+  Battle::Selected what;
+  Player* target = nullptr;  // null: everybody
+  double worth = 0;
+};
+
+double healthOf(const Item& food, const Player& hungry) {
+  if (food.type == Item::PercentHP) return food.power / 100.0 * hungry.maxHP;
+  return food.type == Item::HP || food.type == Item::HPMP ? food.power : 0;
 }
 
-// The smallest food that fills him up, or the largest there is.
-Item* meal(const Player& hungry) {
-  Item* best = nullptr;
-  auto heals = [&](const Item& food) {
-    return food.type == Item::PercentHP ? food.power / 100.0 * hungry.maxHP : food.power;
+// The one that does most good now; what is left over of a large meal counts against it.
+Remedy bestRemedy(const Player& hero, const std::vector<Player*>& hurt) {
+  Remedy best;
+  auto consider = [&](const char* menu, Battle::Selected what, bool everybody, auto&& amount) {
+    double all = 0;
+    for (Player* one : Battle::players) {
+      if (one->dead || one->has(Status::SLIME)) continue;
+      const double missing = one->maxHP - one->realHP, given = amount(*one);
+      double worth = std::min(missing, given) - 0.1 * std::max(0.0, given - missing);
+      all += std::max(0.0, worth);
+      if (!everybody && std::find(hurt.begin(), hurt.end(), one) != hurt.end() && worth > best.worth)
+        best = {menu, what, one, worth};
+    }
+    if (everybody && all > best.worth) best = {menu, what, nullptr, all};
   };
-  const double missing = hungry.maxHP - hungry.realHP;
-  for (Item* food : Items::FOOD_LIST) {
-    if (!food || !(eats(*food, Item::HP) || eats(*food, Item::PercentHP))) continue;
-    if (!best || std::abs(heals(*food) - missing) < std::abs(heals(*best) - missing)) best = food;
-  }
+  if (!hero.has(Status::SYPHON))
+    for (auto* list : {&hero.skillsSub, &hero.skillsMain})
+      for (Spell* spell : *list)
+        if (spell && spell->level > 0 && spell->element == Element::HEALING && spell->getStats().MP <= hero.realMP) {
+          const double amount = spell->getStats().damage * hero.getStat(Stats::MAGIC_ATTACK) / 2;
+          consider("skill", spell, spell->target == Target::ALL_ALLY, [&](const Player&) { return amount; });
+        }
+  for (Item* food : Items::FOOD_LIST)
+    if (food && food->quantity > 0 && food->target != Target::DEAD_ALLY && healthOf(*food, hero) > 0)
+      consider("item", food, food->target == Target::ALL_ALLY, [&](const Player& one) { return healthOf(*food, one); });
   return best;
 }
 
-Spell* healing(const Player& hero) {
-  if (hero.has(Status::SYPHON)) return nullptr;
-  Spell* best = nullptr;
-  for (auto* list : {&hero.skillsSub, &hero.skillsMain})
-    for (Spell* spell : *list)
-      if (spell && spell->level > 0 && spell->element == Element::HEALING && spell->getStats().MP <= hero.realMP &&
-          (!best || spell->getStats().damage > best->getStats().damage))
-        best = spell;
-  return best;
-}
-
-bool raise(Player&) {
+bool raise(Player& hero) {
   auto fallen =
       std::find_if(Battle::players.begin(), Battle::players.end(), [](const Player* one) { return one->dead; });
   if (fallen == Battle::players.end()) return false;
+  for (Spell* spell : hero.skillsSub)
+    if (spell && spell->key == "revive" && spell->level > 0 && spell->getStats().MP <= hero.realMP &&
+        !hero.has(Status::SYPHON))
+      return command("skill", spell, *fallen), true;
   for (Item* drink : Items::FOOD_LIST)
     if (drink && drink->quantity > 0 && drink->target == Target::DEAD_ALLY)
       return command("item", drink, *fallen), true;
@@ -134,19 +161,33 @@ bool raise(Player&) {
 }
 
 bool heal(Player& hero) {
-  Player* worst = nullptr;
-  int hurt = 0;
+  std::vector<Player*> hurt;
+  int worst = 101;
   for (Player* one : Battle::players) {
     if (one->dead || one->has(Status::SLIME)) continue;
-    hurt += one->getHpPercent() < 55;
-    if (!worst || one->getHpPercent() < worst->getHpPercent()) worst = one;
+    worst = std::min(worst, one->getHpPercent());
+    if (one->getHpPercent() < 55) hurt.push_back(one);
   }
-  if (!worst || (worst->getHpPercent() >= 40 && hurt < 2)) return false;
-  if (Spell* spell = healing(hero)) {
-    const bool everybody = spell->target == Target::ALL_ALLY;
-    return command("skill", spell, everybody ? nullptr : worst), true;
-  }
-  if (Item* food = meal(*worst)) return command("item", food, food->target == Target::ALL_ALLY ? nullptr : worst), true;
+  if (worst >= 40 && hurt.size() < 2) return false;
+  const Remedy remedy = bestRemedy(hero, hurt);
+  if (!remedy.menu) return false;
+  return command(remedy.menu, remedy.what, remedy.target), true;
+}
+
+// In a long fight it pays to make friends strong first.
+bool strengthen(Player& hero) {
+  if (blowsLeft(hero) < 10 * Battle::playerCount() || hero.has(Status::SYPHON)) return false;
+  for (auto* list : {&hero.skillsSub, &hero.skillsMain})
+    for (Spell* spell : *list) {
+      if (!spell || spell->level <= 0 || spell->buffEffect >= Stats::COUNT) continue;
+      const SpellStats stats = spell->getStats();
+      if (stats.damage > 0 || stats.buffDegree < 20 || stats.MP > hero.realMP) continue;
+      if (spell->target != Target::ALL_ALLY && spell->target != Target::ONE_ALLY) continue;
+      auto weak = std::find_if(Battle::players.begin(), Battle::players.end(),
+                               [&](const Player* one) { return !one->dead && one->buffs[spell->buffEffect] <= 105; });
+      if (weak == Battle::players.end()) continue;
+      return command("skill", spell, spell->target == Target::ALL_ALLY ? nullptr : *weak), true;
+    }
   return false;
 }
 
@@ -202,10 +243,10 @@ bool changeWeapon(Player& hero) {
   if (suits(*hero.weapon)) return false;
   for (Equip* piece : wardrobe(hero, 1)) {
     if (!piece || !piece->owned || piece->equipped() || !suits(*piece)) continue;
-    command("equip", {}, &hero);
-    hero.weapon = piece;
-    hero.buffHP();
-    hero.buffMP();
+    Battle::menu->openEquipMenu();
+    Battle::menu->equipPos = 0;
+    Battle::menu->selectEquip2(piece);
+    Battle::menu->acceptEquips();
     return true;
   }
   return false;
@@ -219,7 +260,7 @@ double worth(const Player& hero, Spell& spell) {
   auto strength = [&](int at) { return at ? spell.getStats(100, at).damage : 0; };
   double gain = strength(level + 1) - strength(level);
   if (spell.target == Target::ALL_ENEMY || spell.target == Target::CENTER_ENEMY) gain *= 1.7;
-  if (spell.element == Element::HEALING) gain = healing(hero) == nullptr ? 150 : gain * 0.5;
+  if (spell.element == Element::HEALING) gain = spell.level == 0 ? 150 : gain * 2;
   if (spell.target == Target::ONE_ALLY || spell.target == Target::ALL_ALLY) gain = std::max(gain, 5.0);
   if (&spell == hero.skillsLimit[0]) gain *= 2;
   return gain / std::max(1, price);
@@ -260,7 +301,7 @@ void playBattle() {
   if (Battle::menu->speaking()) Battle::menu->nextText();
   if (!Battle::menu || !Battle::menu->turnStarted || !Battle::currentPlayer) return;
   Player& hero = *Battle::currentPlayer;
-  if (raise(hero) || heal(hero)) return;
+  if (raise(hero) || heal(hero) || strengthen(hero)) return;
   Strike strike = bestStrike(hero);
   if (strike.worth <= 0 && changeWeapon(hero)) return;
   command(strike.menu, strike.spell, strike.target);

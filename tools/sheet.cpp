@@ -5,12 +5,14 @@
 #include <future>
 #include <mutex>
 
+#include "anim/antics.h"
 #include "anim/figure.h"
 #include "anim/icon_art.h"
 #include "anim/panels.h"
 #include "anim/svg.h"
 #include "data/reader.h"
 #include "stage/content.h"
+#include "stage/stage.h"
 #include "stage/text.h"
 #include "world/backdrop.h"
 #include "world/painter.h"
@@ -92,7 +94,10 @@ const std::map<std::string, std::vector<std::string>> start{{"Zari", {"armour-m 
 
 Figure dressed(const std::string& hero, const std::vector<std::string>& looks, bool dark = false) {
   Figure figure = Figure::hero(hero, dark);
-  for (auto& look : looks) figure.wear(look.substr(0, look.find_first_of("- ")), look);
+  for (auto& look : looks) {
+    bool clothes = look.starts_with("hat") || look.starts_with("armour");
+    figure.wear(clothes ? look.substr(0, look.find('-')) : "weapon", look);
+  }
   return figure;
 }
 
@@ -258,6 +263,76 @@ void moods(const std::string& to) {
   sheet.save(to);
 }
 
+// What heroes do while they wait, and how they take what happens to them.
+void antics(const std::string& to) {
+  Sheet sheet(1200, 1.2);
+  const Box box{-70, -190, 150, 200};
+  auto show = [&](const std::string& name, const Figure& figure, const anim::Antics& antics, const Pose& pose,
+                  double frame) {
+    sheet.add(name, box, [=](Canvas& c) {
+      c.push(Matrix::at(0, 0, 0.84, 0.84));
+      antics.drawBehind(c);
+      figure.draw(c, frame, pose);
+      antics.drawBeside(c);
+      c.pop();
+    });
+  };
+  // Gags are rare: one waits until each has been seen. What a gag shows follows the clock, so each is drawn at once.
+  for (auto& [name, looks] : start) {
+    Figure hero = dressed(name, looks);
+    int seen = 0;
+    for (int tries = 0; tries < 60 && seen < 3; ++tries) {
+      anim::Antics antics;
+      Pose pose;
+      for (int i = 0; i < 40000 && pose.name.empty(); ++i) tick(), antics.dress(hero, {name, "stand", 0, true}, pose);
+      for (int i = 0; i < 22; ++i) tick(), pose = {}, antics.dress(hero, {name, "stand", 0, true}, pose);
+      Canvas canvas(1.5);
+      canvas.push(Matrix::at(70, 190, 0.84, 0.84));
+      antics.drawBehind(canvas);
+      antics.dress(hero, {name, "stand", 0, true}, pose).draw(canvas, 0, pose);
+      antics.drawBeside(canvas);
+      auto picture = compose(canvas, {0, 0, box.width, box.height});
+      sheet.add(name, box, [=](Canvas& c) { c.image(picture, Matrix::at(box.x, box.y)); });
+      ++seen;
+    }
+  }
+  for (auto& row : data::Table("figures/reactions.tsv")) {
+    std::string name(row.key().text), motion(row["motions"].words()[0].text);
+    for (bool dark : {false, true}) {
+      anim::Antics antics;
+      bool dies = motion == "die";
+      Pose pose{dies                ? "fall"
+                : motion == "hit"   ? "hurt"
+                : motion == "cheer" ? "cheer"
+                : motion == "magic" ? "cast"
+                                    : "",
+                dies ? 1 : 0.3};
+      anim::Antics::Now now{name, motion, dies ? 1 : 0.5, false, dark};
+      now.grave = 2 + int(name.size()) % 8;
+      Figure figure = antics.dress(dressed(name, start.at(name), dark), now, pose);
+      show(name + ' ' + motion, figure, antics, pose, 0);
+    }
+  }
+  for (auto item : {181, 301}) {
+    anim::Antics antics;
+    Pose pose{"open", 0.6};
+    anim::Antics::Now now{"Vuza", "itemeat", 0.5};
+    now.item = item;
+    show("Vuza itemeat", antics.dress(dressed("Vuza", start.at("Vuza")), now, pose), antics, pose, 0);
+  }
+  for (auto piece : {"zaribubble_1612", "nSymbol70_1545", "jTween5_1616", "duzerordsbubble_1659", "zeviznewspaper_1584",
+                     "grave2_1552"}) {
+    sheet.heading(piece);
+    for (int frame = 1; frame <= 16; ++frame)
+      sheet.add("", {-35, -64, 70, 70}, [sign = anim::signOf(piece, frame)](Canvas& c) {
+        c.push(Matrix::at(0, 0, 0.7, 0.7));
+        anim::drawSign(c, sign);
+        c.pop();
+      });
+  }
+  sheet.save(to);
+}
+
 void story(const std::string& to) {
   Sheet sheet(1420, 1);
   for (auto& file : contentIn("figures/pictures/"))
@@ -395,9 +470,9 @@ int main(int count, char** arguments) {
   if (count < 2) return std::puts("sheet DIRECTORY [NAME ...]"), 1;
   std::filesystem::create_directories(arguments[1]);
   const std::pair<std::string, void (*)(const std::string&)> all[] = {
-      {"foes", foes},           {"heroes", heroes}, {"clothes", clothes},     {"poses", poses},
-      {"people", people},       {"map", map},       {"moods", moods},         {"story", story},
-      {"backdrops", backdrops}, {"icons", icons},   {"interface", interface}, {"screens", screens}};
+      {"foes", foes},   {"heroes", heroes},       {"clothes", clothes}, {"poses", poses}, {"people", people},
+      {"map", map},     {"moods", moods},         {"antics", antics},   {"story", story}, {"backdrops", backdrops},
+      {"icons", icons}, {"interface", interface}, {"screens", screens}};
   std::vector<std::future<void>> sheets;
   for (auto& [name, draw] : all) {
     bool wanted = count == 2;

@@ -6,6 +6,8 @@
 
 #include "anim/target_mc.h"
 #include "battle/player.h"
+#include "shell/game.h"
+#include "shell/options.h"
 #include "stage/stage.h"
 
 using anim::Figure;
@@ -139,6 +141,7 @@ void BodyView::dress(const TargetMC& clip) {
   for (auto& [slot, look] : wanted)
     if (std::find(worn.begin(), worn.end(), std::pair(slot, look)) == worn.end()) figure.wear(slot, look);
   worn = wanted;
+  antics.undress();
 }
 
 void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
@@ -146,7 +149,8 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   if (!figure) return;
   const TimelineClip& mover = moving(clip);
   const Timeline::Block* block = mover.block();
-  const double now = double(stage::ticks()) + start;
+  const bool idles = clip.playerNo && !clip.zombieMode ? Options::idlePlayers : Options::idleFoes;
+  const double now = idles ? double(stage::ticks()) + start : 0;
   stage::Tint tint;
   if (clip.freeze) tint.share = 0.55f, tint.to = stage::rgb(0xa8e6f6);
   if (!block) return;  // its first script hasn't run yet
@@ -190,10 +194,22 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
       break;
     }
   }
+  const Figure* seen = &figure;
+  if (clip.playerNo) {
+    const std::string_view label = labelAt(mover.timeline, *block, frame);
+    const double progress = (frame - block->first) / length;
+    anim::Antics::Now doing{clip.name, label, progress, motion.kind == Motion::stand && !clip.freeze, clip.zombieMode};
+    doing.grave = int(clip.field(Name("grave"))), doing.bubble = int(clip.field(Name("bubble"))), doing.circle = Global::circle;
+    if (starts(label, "item") && (label == "itemcatch" ? progress > 0.25 : progress < 0.8))
+      doing.item = Global::itemIcon;
+    seen = &antics.dress(figure, doing, pose);
+  }
   canvas.push(
       stage::Matrix::at(away * side * 420 / std::max(0.2, std::abs(clip.scaleX)) * (clip.scaleX < 0 ? -1 : 1), 0),
       tint);
-  figure.draw(canvas, now, pose);
+  antics.drawBehind(canvas);
+  seen->draw(canvas, now, pose);
+  antics.drawBeside(canvas);
   if (rider) rider.draw(canvas, now, pose);
   canvas.pop();
 }

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "anim/antics.h"
 #include "anim/figure.h"
 
 class TargetMC;
@@ -17,6 +18,7 @@ class BodyView {
  private:
   void dress(const TargetMC& clip);
   anim::Figure figure, rider;
+  anim::Antics antics;  // of heroes
   std::vector<std::pair<std::string, std::string>> worn;
   double start = 0;  // so that not all breathe together
   bool known = false;

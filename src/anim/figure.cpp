@@ -338,6 +338,9 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
         name.starts_with("flair") && name.size() > 5 ? name : "flair" + std::to_string(std::max(1, flairs));
     wardrobe.putOn(look, place);
   }
+  bool ownFace = looks.person.empty() && std::any_of(worn.begin(), worn.end(), [](auto& one) {
+                   return one.first == "mood" && !one.second.empty();
+                 });
   bool holds = wardrobe.fills("weapon") || wardrobe.fills("hold");
 
   // How the whole moves.
@@ -404,14 +407,22 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
   for (const Element* group : order) {
     std::string name((*group)["id"]);
     std::uint8_t seenWith = 0;
+    // A mood that is worn stays on whatever the pose.
+    auto moody = [&](std::string_view part) {
+      auto eyes = groups.find(part);
+      return ownFace && eyes != groups.end() && wardrobe.fills((*eyes->second)["data-slot"]);
+    };
     size_t dash = name.rfind('-');
     auto last = dash == name.npos ? faces.end()
                                   : std::find(faces.begin() + 1, faces.end(), std::string_view(name).substr(dash + 1));
-    if (last != faces.end() && groups.contains(std::string_view(name).substr(0, dash)))
-      seenWith = std::uint8_t(1 << (last - faces.begin()));
+    if (moody(name)) seenWith = 15;
+    else if (last != faces.end() && groups.contains(std::string_view(name).substr(0, dash)))
+      seenWith =
+          moody(std::string_view(name).substr(0, dash)) ? std::uint8_t(0) : std::uint8_t(1 << (last - faces.begin()));
     else
       for (size_t i = 0; i < faces.size(); ++i)
         if (!groups.contains(name + '-' + std::string(faces[i]))) seenWith |= std::uint8_t(1 << i);
+    if (!seenWith) continue;
     if (group->has("data-variants")) {
       auto variants = words((*group)["data-variants"]);
       if (std::find(variants.begin(), variants.end(), std::to_string(looks.variant)) == variants.end()) continue;

@@ -79,7 +79,7 @@ void addPiece(svg::Sketch& sketch, Wardrobe& wardrobe) {
   }
 }
 
-std::string drawing(const data::Table::Row& row) {
+svg::Sketch drawing(const data::Table::Row& row, bool alone) {
   static const Wearer nobody = [] {
     Wearer nobody;
     for (char role : {'s', 'h'})
@@ -98,11 +98,12 @@ std::string drawing(const data::Table::Row& row) {
   svg::Sketch sketch;
   std::vector<std::unique_ptr<Wardrobe>> wardrobes;  // their colours are needed until the end
   auto layers = row.at(2).words();
-  bool tile = std::any_of(layers.begin(), layers.end(), [](auto& layer) { return layer == "tile"; });
+  bool tile = std::any_of(layers.begin(), layers.end(), [&](auto& layer) { return layer == "tile" && !alone; });
   bool numbered = !row.key().empty() && row.key().text[0] >= '0' && row.key().text[0] <= '9';
   sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\"");
   sketch.write(tile || !numbered ? ">" : " transform=\"translate(2.8 2.8) scale(.888)\">");
   for (auto& layer : layers) {
+    if (alone && layer == "tile") continue;
     auto [name, place] = layer.cut('@');
     double at[4] = {25, 25, 1, 0};
     auto numbers = place.split(',');
@@ -123,7 +124,7 @@ std::string drawing(const data::Table::Row& row) {
     sketch.write("</g>");
   }
   sketch.write("</g>");
-  return sketch.text("0 0 50 50");
+  return sketch;
 }
 
 const Index& rows() {
@@ -137,12 +138,24 @@ stage::Picture drawn(std::string_view key) {
     stage::log("icons: nothing is called ", key);
     return {};
   }
-  return stage::Picture::made("icon " + std::string(key), [&] { return drawing(*row->second); });
+  return stage::Picture::made("icon " + std::string(key),
+                              [&] { return drawing(*row->second, false).text("0 0 50 50"); });
 }
 
 }  // namespace
 
 stage::Picture icon(int number) { return drawn(std::to_string(number)); }
+stage::Picture emblem(int number) {
+  auto row = rows().find(std::to_string(number));
+  if (row == rows().end()) return icon(number);
+  return stage::Picture::made("emblem " + row->first, [&] { return drawing(*row->second, true).text("0 0 50 50"); });
+}
+
+std::string emblemShapes(int number, const std::string& idPrefix) {
+  auto row = rows().find(std::to_string(number));
+  return row == rows().end() ? std::string() : drawing(*row->second, true).inner(idPrefix);
+}
+
 stage::Picture mark(std::string_view name) { return drawn(name); }
 bool hasMark(std::string_view name) { return rows().contains(name); }
 

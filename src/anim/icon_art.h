@@ -10,6 +10,9 @@ namespace anim {
 
 // 50 x 50 from its upper left corner. An unknown number is logged, and shows nothing.
 stage::Picture icon(int number);
+// The same without its tile, to be shown on something else.
+stage::Picture emblem(int number);
+std::string emblemShapes(int number, const std::string& idPrefix);
 // "fire", "burn", "attack", "HP" ...; 50 x 50 as well.
 stage::Picture mark(std::string_view name);
 bool hasMark(std::string_view name);

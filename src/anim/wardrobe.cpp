@@ -1,7 +1,9 @@
 #include "anim/wardrobe.h"
 
 #include <algorithm>
+#include <cstdlib>
 
+#include "anim/icon_art.h"
 #include "stage/content.h"
 #include "stage/log.h"
 
@@ -77,6 +79,10 @@ Look lookOf(const std::string& text) {
 
 // Colours come from the look, else from the shape's file; those of skin and hair from the wearer.
 void Wardrobe::putOn(const std::string& text, const std::string& flairPlace) {
+  if (text.starts_with("icon ")) {
+    worn.push_back({text, "hold", nullptr, nullptr, std::atoi(text.c_str() + 5)});
+    return;
+  }
   Look look = lookOf(text);
   std::map<const Element*, std::shared_ptr<svg::Dress>> dresses;
   for (auto& name : look.shapes) {
@@ -107,16 +113,20 @@ void Wardrobe::putOn(const std::string& text, const std::string& flairPlace) {
     // On the map weapons hang on the back, but for staves.
     if (slot == "staff" || (wearer.view.empty() && (slot == "sword" || slot == "gun" || slot == "bow")))
       slot = "weapon";
-    worn.push_back({name, slot, shape->art, dress});
+    worn.push_back({name, slot, shape->art, dress, 0});
     for (auto& part : data::Piece{(*shape->art)["data-hides"], {}, 0}.words()) hidden.emplace(part.text);
   }
 }
 
 void Wardrobe::Worn::draw(svg::Sketch& sketch) const {
-  bool icon = shape.starts_with("icon-");
-  if (icon) sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\">");
-  sketch.add(*art, *dress, icon ? "transform=\"translate(-25 -32)\"" : "");
-  if (icon) sketch.write("</g>");
+  if (icon) {
+    sketch.write("<g transform=\"translate(-25 -32)\">" + emblemShapes(icon, "icon" + std::to_string(icon)) + "</g>");
+    return;
+  }
+  bool thing = shape.starts_with("icon-");
+  if (thing) sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\">");
+  sketch.add(*art, *dress, thing ? "transform=\"translate(-25 -32)\"" : "");
+  if (thing) sketch.write("</g>");
 }
 
 bool Wardrobe::fills(std::string_view slot) const {

@@ -1,5 +1,6 @@
 // What figures can put on: clothes, weapons, flairs, faces, things in their hands. A look is a row of
-// figures/pieces/pieces.tsv ("hat-m 13"), or shapes and their colours written out ("hat-straw sun ember").
+// figures/pieces/pieces.tsv ("hat-m 13"), an item by its icon ("icon 181"), or shapes and their colours written out
+// ("hat-straw sun ember").
 #pragma once
 #include <map>
 #include <memory>
@@ -29,6 +30,7 @@ class Wardrobe {
     std::string shape, slot;
     const svg::Element* art;
     std::shared_ptr<const svg::Dress> dress;
+    int icon = 0;  // an item's, in the hand
     void draw(svg::Sketch& sketch) const;
   };
   const std::vector<Worn>& all() const { return worn; }

@@ -5,6 +5,7 @@
 #include <iostream>
 #include <set>
 
+#include "anim/effect_art.h"
 #include "data/catalogue.h"
 #include "stage/log.h"
 #include "stage/sound.h"
@@ -71,6 +72,8 @@ void checkStep(const Step& step, const Place& at) {
 }
 
 void checkClip(const Timeline& clip) {
+  if (clip.kind == Timeline::effect && !anim::EffectArt::find(clip.name.text()))
+    Place{clip.file, clip.line}.wrong(clip.name.text(), " has no picture in effects.txt");
   for (auto& script : clip.scripts)
     for (auto& step : script) checkStep(step, {clip.file, step.line});
   if (clip.kind == Timeline::part) return;  // they loop

@@ -16,6 +16,7 @@
 #include "stage/text.h"
 #include "world/backdrop.h"
 #include "world/painter.h"
+#include "effect_sheet.h"
 
 namespace {
 
@@ -479,4 +480,8 @@ int main(int count, char** arguments) {
     for (int i = 2; i < count; ++i) wanted |= name == arguments[i];
     if (wanted) sheets.push_back(std::async(std::launch::async, draw, std::string(arguments[1]) + '/' + name + ".png"));
   }
+  for (auto& sheet : sheets) sheet.wait();
+  // "sheet DIRECTORY effects Fireball Ice" draws only these.
+  if (count == 2 || arguments[2] == std::string("effects"))
+    EffectSheet({arguments + std::min(count, 3), arguments + count}).save(arguments[1] + std::string("/effects"));
 }

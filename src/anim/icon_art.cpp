@@ -23,19 +23,6 @@ constexpr std::pair<std::string_view, std::array<std::string_view, 4>> palette[]
     {"teal", {"#c9fff2", "#4fd0c0", "#1f8a98", "#124a5c"}},  {"flame", {"#ffe07a", "#ff9a3c", "#e04a2a", "#6b1c1c"}},
     {"white", {"#ffffff", "#f4f6fc", "#c3c9de", "#4a4f70"}}};
 
-void addIconTones(svg::Colours& colours, char role, std::string_view base) {
-  for (auto& [name, tones] : palette)
-    if (name == base) {
-      auto key = [&](char kind) { return std::string{role, kind}; };
-      for (size_t i = 0; i < 4; ++i)
-        colours[key(char('1' + i))] = {{"fill", std::string(tones[i])}, {"stop-color", std::string(tones[i])}};
-      colours[key('o')] = {{"stroke", std::string(tones[3])}};
-      colours[key('s')] = {{"stroke", std::string(tones[1])}};
-      return;
-    }
-  svg::addTones(colours, role, base);
-}
-
 const svg::Element* shapeOf(const std::string& name) {
   static const auto* shapes = [] {
     auto* shapes = new std::map<std::string_view, const svg::Element*>;
@@ -143,6 +130,19 @@ stage::Picture drawn(std::string_view key) {
 }
 
 }  // namespace
+
+void addIconTones(svg::Colours& colours, char role, std::string_view base) {
+  for (auto& [name, tones] : palette)
+    if (name == base) {
+      auto key = [&](char kind) { return std::string{role, kind}; };
+      for (size_t i = 0; i < 4; ++i)
+        colours[key(char('1' + i))] = {{"fill", std::string(tones[i])}, {"stop-color", std::string(tones[i])}};
+      colours[key('o')] = {{"stroke", std::string(tones[3])}};
+      colours[key('s')] = {{"stroke", std::string(tones[1])}};
+      return;
+    }
+  svg::addTones(colours, role, base);
+}
 
 stage::Picture icon(int number) { return drawn(std::to_string(number)); }
 stage::Picture emblem(int number) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "anim/svg.h"
 #include "stage/canvas.h"
 
 namespace anim {
@@ -16,6 +17,8 @@ std::string emblemShapes(int number, const std::string& idPrefix);
 // "fire", "burn", "attack", "HP" ...; 50 x 50 as well.
 stage::Picture mark(std::string_view name);
 bool hasMark(std::string_view name);
+// The tones in which icons and spells show a colour, stronger than those of figures.
+void addIconTones(svg::Colours& colours, char role, std::string_view base);
 
 // The chip that shows a status or a changed statistic, 22 x 22: the mark, an arrow up (green) or down (red), and a
 // number in its corner.

@@ -29,6 +29,7 @@ SpellMC* SpellMC::cast(std::string_view name, Target* caster) {
 SpellMC::SpellMC(const Timeline& shown, Target* by) : TimelineClip(shown), caster(by) {
   monster = Global::monster;
   touchable = false;
+  art = anim::EffectArt::find(timeline.name.text());
 }
 
 void SpellMC::init(TargetKinds::Kind kind, int anchor) {
@@ -52,8 +53,51 @@ void SpellMC::init(TargetKinds::Kind kind, int anchor) {
     y = 0;
   }
   extraFlip = false;
+  lookRound();
   if (Battle::currentFoe && Battle::currentFoe->graphic && Battle::currentFoe->graphic->swapped)
     ++Battle::currentFoe->graphic->originalDepth;
+}
+
+// ---------------------------------------------------------------- what it looks like
+
+// Notes who stands where: those whom it strikes may be gone before it is over.
+void SpellMC::lookRound() {
+  if (!art) return;
+  auto there = [&](double px, double py) { return stage::Point{flip > 0 ? px : 700 - px, py}; };
+  auto body = [&](const Target& one) {
+    const TargetMC& clip = *one.graphic;
+    return anim::EffectScene::Body{there(clip.getX(1), clip.getY(1)), there(clip.getX(2), clip.getY(2)),
+                                   there(clip.getX(4), clip.getY(4))};
+  };
+  scene = {};
+  scene.seed = unsigned(stage::looks.below(1000));
+  auto side = [&](const auto& all, std::vector<anim::EffectScene::Body>& bodies) {
+    for (const Target* one : all)
+      if (one && !one->dead && one->graphic) bodies.push_back(body(*one));
+  };
+  side(Battle::players, flip > 0 ? scene.friends : scene.foes);
+  side(Battle::foes, flip > 0 ? scene.foes : scene.friends);
+  if (Battle::selectedTarget && Battle::selectedTarget->graphic) scene.target = body(*Battle::selectedTarget);
+  const Target* by = caster ? caster : Skills::user;
+  if (by && by->graphic) scene.caster = body(*by);
+  view = place().inverse() * (flip > 0 ? stage::Matrix{} : stage::Matrix{-1, 0, 0, 1, 700, 0});
+  art->prepare(scene);
+}
+
+void SpellMC::script() {
+  TimelineClip::script();
+  if (art && busy) art->sound(frame());
+}
+
+void SpellMC::draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
+  if (!art) return;
+  anim::EffectScene now = scene;
+  now.variant = monster;
+  for (auto& part : children())  // creatures choose their colours themselves
+    if (auto* creature = dynamic_cast<const PartClip*>(part.get())) now.variant = creature->monster;
+  canvas.push(view);
+  art->draw(canvas, frame(), now, layer);
+  canvas.pop();
 }
 
 void SpellMC::k() {

@@ -1,6 +1,7 @@
 // The effect of a spell on the battle stage. It holds the battle from the moment it is made until it ends, and lands its
 // hits on the way.
 #pragma once
+#include "anim/effect_art.h"
 #include "anim/timeline_clip.h"
 #include "data/identifiers.h"
 
@@ -21,6 +22,11 @@ class SpellMC : public TimelineClip {
   bool drainage();
   Target* owner() const override { return caster; }
 
+  void script() override;
+  void draw(stage::Canvas& canvas) const override { draw(canvas, anim::EffectArt::front); }
+  // What lies behind everybody is drawn with the background.
+  void draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
+
  protected:
   void perform(const Step& step) override;
 
@@ -29,4 +35,9 @@ class SpellMC : public TimelineClip {
   void fly();
   stage::Point centre() const { return {350, 200}; }  // of what flies, in effects drawn across the stage
   double X = 0, Y = 0;
+
+  const anim::EffectArt* art = nullptr;
+  anim::EffectScene scene;
+  stage::Matrix view;  // from the stage as the caster sees it to this clip
+  void lookRound();
 };

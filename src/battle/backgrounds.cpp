@@ -5,6 +5,7 @@
 #include <deque>
 #include <mutex>
 
+#include "anim/spell_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "shell/game.h"
@@ -178,6 +179,20 @@ void Background::draw(Canvas& canvas) const {
                    {float(0.75 + std::round(wave * 6) / 24)});
   }
   scenery->drawAir(canvas, now);
+  canvas.pop();
+  drawSpells(canvas);
+}
+
+// What spells show behind everybody.
+void Background::drawSpells(Canvas& canvas) const {
+  if (!Battle::stage || Battle::stage->spellMCs.empty()) return;
+  canvas.push(place().inverse());
+  for (auto& spell : Battle::stage->spellMCs) {
+    if (!spell || !spell->visible) continue;
+    canvas.push(spell->place());
+    spell->draw(canvas, anim::EffectArt::behind);
+    canvas.pop();
+  }
   canvas.pop();
 }
 

@@ -18,6 +18,7 @@ class Background : public stage::Clip {
   struct Scenery;
   mutable std::shared_ptr<const Scenery> scenery;
   static std::shared_ptr<const Scenery> find(int number, double scale);
+  void drawSpells(stage::Canvas& canvas) const;
 };
 
 namespace Backgrounds {

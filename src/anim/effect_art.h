@@ -1,0 +1,52 @@
+// What spells, items and summons look like. content/effects.txt tells each effect in a few lines, made of some thirty
+// building blocks; the shapes that they move lie in content/effects. A picture depends on nothing but the frame and on
+// who stands where, so any frame can be drawn at any time.
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "stage/canvas.h"
+
+namespace anim {
+
+// Who stands where, on a stage 700 wide as the caster sees it: he is on the left, whom he strikes on the right.
+struct EffectScene {
+  struct Body {
+    stage::Point foot, middle, head;
+    double size() const { return foot.y - head.y; }
+  };
+  Body target{{560, 290}, {560, 235}, {560, 170}};  // whom the effect aims at
+  Body caster{{130, 290}, {130, 235}, {130, 170}};
+  std::vector<Body> foes, friends;  // who lives, as the caster sees them
+  int variant = 1;                  // which colours a creature wears, where the rules draw them
+  unsigned seed = 0;                // no two casts look quite alike
+};
+
+class EffectArt {
+ public:
+  // By the name of its clip; null if nothing is told about it.
+  static const EffectArt* find(std::string_view name);
+  static std::vector<std::string_view> names();
+
+  enum Layer { behind, front };  // of everybody on the stage
+  void draw(stage::Canvas& canvas, double frame, const EffectScene& scene, Layer layer) const;
+  // Plays what is to be heard on this frame.
+  void sound(int frame) const;
+  int frames() const { return length; }
+  // Draws its pictures on a worker thread, before they are needed; does nothing in games that nobody sees.
+  void prepare(const EffectScene& scene) const;
+
+  struct Line;
+
+ private:
+  struct Sound {
+    int frame;
+    std::string_view name;
+  };
+  friend struct EffectReader;
+  std::vector<Line> lines;
+  std::vector<Sound> sounds;
+  int length = 0;
+};
+
+}  // namespace anim

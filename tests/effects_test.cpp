@@ -1,0 +1,41 @@
+// Spell effects as pictures: there is something to see whenever something lands, and nothing stays behind.
+#include <gtest/gtest.h>
+
+#include "anim/effect_art.h"
+#include "data/clips.h"
+#include "data/reader.h"
+#include "stage/log.h"
+
+namespace {
+
+using anim::EffectArt;
+using anim::EffectScene;
+
+TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
+  const int before = stage::logCount();
+  EffectScene scene;
+  scene.foes = {scene.target, {{480, 330}, {480, 300}, {480, 250}}};
+  scene.friends = {scene.caster};
+  auto seen = [&](const EffectArt& art, int frame) {
+    stage::Canvas canvas(0.25);
+    art.draw(canvas, frame, scene, EffectArt::front);
+    const std::size_t most = 400;  // images in one frame; each costs time
+    EXPECT_LT(canvas.steps().size(), most);
+    return !canvas.steps().empty();
+  };
+  for (const Timeline& clip : Clips::all()) {
+    if (clip.kind != Timeline::effect) continue;
+    const std::string name(clip.name.text());
+    const EffectArt* art = EffectArt::find(name);
+    ASSERT_TRUE(art) << name;
+    for (int frame = 1; frame <= clip.frames; ++frame)
+      if (const Script* script = clip.at(frame))
+        for (const Step& step : *script)
+          if (step.op == Op::skill) EXPECT_TRUE(seen(*art, frame)) << name << ", frame " << frame;
+    EXPECT_FALSE(seen(*art, clip.frames + 1)) << name << " is still seen after its end";
+  }
+  EXPECT_TRUE(data::mistakes().empty());
+  EXPECT_EQ(stage::logCount(), before);
+}
+
+}  // namespace

@@ -7,6 +7,7 @@
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "data/foe_kinds.h"
+#include "menus/map_menu.h"
 #include "data/texts.h"
 #include "pilot/auto_player.h"
 #include "pilot/state.h"
@@ -16,6 +17,8 @@
 #include "stage/chance.h"
 #include "stage/mailbox.h"
 #include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/maps.h"
 
 namespace pilot {
 namespace {
@@ -85,6 +88,19 @@ bool startBattle(Pilot& pilot, const std::string& rest) {
   Game::foes = &waves;
   Game::startBattle();
   tick();
+  return true;
+}
+
+bool enterMap(Pilot& pilot, int number, Cell cell) {
+  const MapScreen* screen = Screens::find(number);
+  if (!screen) return pilot.fail("no screen " + std::to_string(number));
+  for (int i = 0; i < COLUMNS * ROWS && !cell.inside(); ++i)
+    if (screen->at(Cell::at(i)) == '=' || (i > 70 && screen->at(Cell::at(i)) == '.')) cell = Cell::at(i);
+  if (Game::maps) Game::maps->menu.teardown();
+  if (auto* title = stage::root().find("mainMenu")) title->remove();
+  Game::tempSave = {screen->place.x, screen->place.y, cell.x, cell.y};
+  MapMenu::enter();
+  tick(14);
   return true;
 }
 
@@ -206,6 +222,18 @@ bool Pilot::run(const std::string& line) {
     return setParty(*this, {all.begin() + 1, all.end()});
   } else if (command == "battle") {
     return startBattle(*this, rest);
+  } else if (command == "map") {
+    return enterMap(*this, number(1, 13), Cell{number(2, -1), number(3, -1)});
+  } else if (command == "walk") {
+    Maps* field = Game::maps.get();
+    if (!field) return fail("no field is shown");
+    at = field->toCanvas({number(1, 0) * 50 + 25.0, number(2, 0) * 40 + 20.0});
+    stage::input({Input::move, at});
+    stage::input({Input::press, at});
+    tick();
+    stage::input({Input::release, at});
+    do tick();
+    while (Game::maps && (Game::maps->busy || (Game::maps->player && Game::maps->player->busy)) && !Game::maps->menu.isTalking());
   } else if (command == "language") {
     setLanguage(number(1, 0));
   } else if (command == "read") {

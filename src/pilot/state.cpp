@@ -10,6 +10,7 @@
 #include "data/items.h"
 #include "data/medals.h"
 #include "data/spells.h"
+#include "menus/map_menu.h"
 #include "save/save_data.h"
 #include "shell/events.h"
 #include "shell/game.h"
@@ -17,6 +18,8 @@
 #include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/maps.h"
 
 namespace pilot {
 namespace {
@@ -38,6 +41,12 @@ std::map<std::string, std::function<std::string()>>& names() {
       STATE("Game.battleNo", double(Game::battleNo)),
       STATE("Game.win", Game::win),
       STATE("Game.party", double(Game::party.size())),
+      STATE("Maps.x", double(Game::maps && Game::maps->player ? Game::maps->player->cell.x : -1)),
+      STATE("Maps.y", double(Game::maps && Game::maps->player ? Game::maps->player->cell.y : -1)),
+      STATE("Maps.screen", double(Game::maps ? Game::maps->screenNo() : 0)),
+      STATE("Maps.busy", double(Game::maps ? Game::maps->busy : 0)),
+      STATE("Maps.facing", Game::maps && Game::maps->player ? Game::maps->player->facing : std::string()),
+      STATE("Maps.talking", Game::maps && Game::maps->menu.isTalking()),
       STATE("SaveData.money", double(SaveData::money)),
       STATE("SaveData.playTime", double(SaveData::playTime)),
       STATE("SaveData.questNo", double(SaveData::questNo)),

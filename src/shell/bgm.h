@@ -2,6 +2,7 @@
 // for the one that is playing changes nothing.
 #pragma once
 #include <string>
+#include <string_view>
 
 namespace BGM {
 
@@ -18,6 +19,9 @@ inline const std::string SILENCE = "Silence", BLOODY_BLOODLUST = "BloodyBloodlus
                          HYDRA_THEME = SILENCE;
 
 inline bool randomize = false;  // the next tune begins somewhere in its first two thirds
+
+// What content calls a tune by its name here ("INTO_COMBAT"); silence for an unknown one, and a word in the log.
+const std::string& track(std::string_view name);
 
 void play(const std::string& track);
 void loop();       // once a tick: fades, and begins what is waiting

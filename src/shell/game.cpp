@@ -3,7 +3,12 @@
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "data/equips.h"
+#include "menus/map_menu.h"
 #include "save/medals.h"
+#include "shell/bgm.h"
+#include "world/map_data.h"
+#include "world/map_player.h"
+#include "world/maps.h"
 
 namespace Game {
 
@@ -17,6 +22,17 @@ void startBattle() {
   onDeath = [] {
     for (const std::string& medal : onDeathList) Medals::unlock(medal);
   };
+  // From the field, which is taken down; what the battle needs of it is kept.
+  if (Maps* field = maps.get(); field && field->screen) {
+    const MapScreen& here = *field->screen;
+    tempSave = {field->mapX, field->mapY, field->player->cell.x, field->player->cell.y};
+    background = MapData::backgroundOf(here, battleNo);
+    BGM::play(BGM::track(MapData::musicOf(here, battleNo)));
+    respawnable = MapData::returns(here, battleNo);
+    foes = &MapData::battleOf(here, battleNo);
+    Maps::keyIsDown.clear();
+    field->menu.teardown();
+  }
   Global::endlessBattle = foes == &battles::endlessMarathon();
   if (Global::endlessBattle) Global::endlessBattleWave = 0;
   mode = BATTLE;
@@ -26,6 +42,7 @@ void startBattle() {
 }
 
 void endBattle() {
+  BGM::randomize = true;
   Global::slime = false;
   Global::endlessBattle = false;
   for (auto* done : {&onDeath, &onDeath2}) {
@@ -38,10 +55,12 @@ void endBattle() {
     for (Player* hero : Battle::players)
       for (Equip* piece : hero->worn())
         if (piece) ++piece->uses;
+  if (win && !tempSave.empty()) Maps::foeData[mapNo][battleNo] = respawnable ? Maps::RETURNS : Maps::DONE;
   fleeable = true;
   foes = nullptr;
   Battle::teardown();
   mode = MAP;
+  if (!std::exchange(gameOver, false) && !tempSave.empty()) MapMenu::enter();
 }
 
 }  // namespace Game

@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "data/identifiers.h"
+#include "stage/clip.h"
 
+class Maps;
 class Player;
 struct Medal;
 namespace battles {
@@ -16,6 +18,8 @@ namespace Game {
 
 inline const std::string BATTLE = "battle", MAP = "map", MAIN_MENU = "main menu";
 inline std::string mode = MAIN_MENU;
+
+inline stage::Link<Maps> maps;  // the field, while it is shown
 
 inline std::vector<Player*> party;  // in party order; three fight, a fourth stands by
 

@@ -5,6 +5,7 @@
 #include "battle/player.h"
 #include "battle/text.h"
 #include "data/catalogue.h"
+#include "menus/map_menu.h"
 #include "save/medals.h"
 #include "save/save_data.h"
 #include "shell/debug.h"
@@ -16,6 +17,9 @@
 #include "stage/log.h"
 #include "stage/stage.h"
 #include "stage/window.h"
+#include "world/map_data.h"
+#include "world/maps.h"
+#include "world/npcs.h"
 
 namespace Main {
 
@@ -38,6 +42,12 @@ void initState() {
   Events::init();
   Spells::init();
   Game::init();
+  NPCs::init();
+  FieldState::newGame();
+  MapData::area.clear();
+  Game::tempSave.clear();
+  std::fill(MapMenu::tipStartFlag.begin(), MapMenu::tipStartFlag.end(), false);
+  std::fill(MapMenu::tipCompleteFlag.begin(), MapMenu::tipCompleteFlag.end(), false);
   SaveData::init();
   Text::resetText();
   Battle::reset();
@@ -55,7 +65,11 @@ void initState() {
 
 void initMore() {
   initState();
-  stage::root().make<MainMenu>();
+  auto& title = stage::root().make<MainMenu>();
+  MainMenu::newGame = [&title] {
+    title.remove();
+    MapMenu::enter();
+  };
 }
 
 void play() {

@@ -30,7 +30,7 @@ std::string nameOf(const Thing& thing) {
               return who->name.empty() ? text("hero." + std::to_string(static_cast<Player*>(who)->playerNo))
                                        : who->name;
             },
-            [](const FoeKind* kind) { return now(kind->fname()); }, [](const Quest* quest) { return quest->name; },
+            [](const FoeKind* kind) { return now(kind->fname()); }, [](const Quest* quest) { return now(quest->name); },
             [](const Note& note) { return note.name; }, [](const auto* record) { return now(record->name); }},
       thing);
 }
@@ -46,7 +46,7 @@ std::string descriptionOf(const Thing& thing) {
 std::string keyOf(const Thing& thing) {
   return std::visit(Cases{[](std::monostate) { return std::string(); }, [](Target* who) { return who->graphicType; },
                           [](const FoeKind* kind) { return std::string(kind->name.text()); },
-                          [](const Quest* quest) { return quest->name; }, [](const Note& note) { return note.name; },
+                          [](const Quest* quest) { return quest->name[ENGLISH]; }, [](const Note& note) { return note.name; },
                           [](const Medal* medal) { return std::string(medal->id); },
                           [](const auto* record) { return std::string(record->key); }},
                     thing);

@@ -17,8 +17,7 @@ struct Spell;
 
 // What a townsperson wants, as lists and tooltips show it; the townsfolk's record inherits it.
 struct Quest {
-  std::string name;
-  Texts location;
+  Texts name, location;
   std::vector<std::pair<Item*, int>> quest;  // things, and how many of each
   bool flag = true;                          // still open
 };

@@ -229,7 +229,7 @@ void Tooltip::quest() {
     visible = false;
     return;
   }
-  title(giver->name);
+  title(nameOf(data));
   auto place = kit::caption(12);
   place.width = widest;
   write("location", giver->location[language()], margin, place);

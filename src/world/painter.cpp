@@ -12,7 +12,7 @@ namespace {
 using stage::Chance;
 using Cells = std::set<Cell>;
 
-constexpr double W = CELL_WIDTH, H = CELL_HEIGHT, FOOT = 33;  // things stand that far down in their cell
+constexpr double W = CELL_WIDTH, H = CELL_HEIGHT;
 constexpr std::string_view BACKDROP = "T#A";  // what may be covered by the scenery south of it
 constexpr std::string_view ROCKS_AND_ROOFS = "A#";
 

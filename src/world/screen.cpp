@@ -201,6 +201,11 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
           }
         else words[i].wrong("a scene knows no " + std::string(words[i].text));
       }
+      for (Cell cell : scene.cells) {  // a spot to step on, by the scene's place in the list
+        Thing spot;
+        spot.kind = "scene", spot.number = int(scenes.size()), spot.cell = cell, spot.line = whole;
+        things.push_back(spot);
+      }
       scenes.push_back(scene);
     } else if (first == "battle" && what != "battle music") battles[after("battle ").whole()] = wavesOf(value);
     else if (what == "background")

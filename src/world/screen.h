@@ -10,14 +10,7 @@
 
 #include "battle/battle.h"
 #include "data/reader.h"
-
-constexpr int COLUMNS = 14, ROWS = 10, CELL_WIDTH = 50, CELL_HEIGHT = 40;
-
-struct Cell {
-  int x = 0, y = 0;
-  bool operator==(const Cell&) const = default;
-  auto operator<=>(const Cell&) const = default;
-};
+#include "world/cell.h"
 
 // "lit !14 14^15": all of it must hold.
 struct Condition {

@@ -1,0 +1,79 @@
+// The screen of the overworld: the field, the strip below it with party and buttons, and whatever lies over them: talk,
+// rewards, tips, and the pages behind the buttons. At most one page is open, named by `currentMenu`; a press on the same
+// button closes it again. A new one is built whenever a game begins and after each battle.
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "stage/clip.h"
+#include "world/dialogue.h"
+#include "world/goods.h"
+
+class MapText;
+class Maps;
+struct NPC;
+
+class MapMenu : public stage::Clip {
+ public:
+  // Puts a new one on the stage. Where it begins can still be told before its first tick (loading, a battle's end).
+  static MapMenu& enter();
+  MapMenu();
+  void script() override;
+  void teardown();
+  void quit(bool leave);  // to the title, or not after all
+  static void quitFromGameOver();
+
+  Maps* maps = nullptr;
+
+  // ---- pages
+  // Whoever owns one adds it by its name: items skills stats equips forge players medals minimap goals save options quit,
+  // and "shop", which counters open. It is built into an empty clip whenever it opens, and removed when it closes.
+  //   MapMenu::page("forge", [](MapMenu& menu, stage::Clip& page) { ... });
+  static void page(const std::string& name, std::function<void(MapMenu&, stage::Clip&)> build);
+  std::string currentMenu;
+  std::string shop;              // what the open one sells: "ITEM_SHOP_1"
+  bool openMenu(const std::string& name);  // false if that closed it
+  void clearMenus();             // hides them all, but remembers which was open
+  void closeMenus();
+  bool shows(const std::string& name) const { return currentMenu == name; }
+  void showShop(const std::string& wares);
+
+  // ---- the strip
+  void updatePlayerBars();
+
+  // ---- talk, one page after the other
+  void showText(const std::string& key, int emotion = 0);
+  void talkTo(NPC& npc);
+  // Holds the hero until it is over. One that is due while another is on waits for its turn.
+  void playScene(const std::vector<Page>& pages);
+  void sayBunny();
+  bool isTalking() const;
+  void dropPages();
+  void moreText();
+
+  // ---- rewards: what is gained; what was wanted and what is gained for it; what is wanted, and how much of it is there
+  enum Treasure { GAIN = 1, EXCHANGE, WANTED };
+  void showTreasure(const Goods& goods, Treasure mode = GAIN, const Goods& paid = {});
+  bool showsTreasure() const;
+  void hideTreasure();
+
+  // ---- tips; whether each has begun and is done is saved
+  static inline std::vector<bool> tipStartFlag = std::vector<bool>(8), tipCompleteFlag = std::vector<bool>(8);
+  void startTips();
+  void showTipBubbles();
+  static void completeTip(int number) { tipCompleteFlag[std::size_t(number)] = true; }
+
+  void showBanner(const std::string& place);  // "GREENWOOD"
+  void fade(const std::string& how);          // "fadeIn", "fadeOut", "fadeOut2"
+  // A short effect over everything: "saved", "skillup" ...
+  stage::Clip* splash = nullptr;
+
+ private:
+  friend class MapText;
+  void hideTip();
+  stage::Clip *view = nullptr, *rim = nullptr, *strip = nullptr, *pages = nullptr, *curtain = nullptr;
+  stage::Link<stage::Clip> treasurebox, banner;
+  MapText* textbox = nullptr;
+  bool tornDown = false;
+};

@@ -1,0 +1,159 @@
+#include "menus/map_text.h"
+
+#include <cmath>
+
+#include "anim/panels.h"
+#include "data/heroes.h"
+#include "data/texts.h"
+#include "shell/events.h"
+#include "menus/map_menu.h"
+#include "stage/sound.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/npcs.h"
+
+namespace {
+constexpr double REST = -107, BESIDE_PICTURE = -7;  // its height in the menu
+constexpr stage::Box BOX{113, -35, 640, 125};
+}  // namespace
+
+MapText::MapText(MapMenu& menu) : Clip("textbox"), menu(menu) {
+  visible = false;
+  y = REST;
+  hitBox = BOX;
+  onPress = [this] { moreText(); };
+}
+
+void MapText::show(const std::string& key, int emotion) {
+  visible = true;
+  words = hasText(key) ? text(key) : text("word.missingText");
+  faced = emotion > 0;
+  speaker.clear();
+  since = stage::ticks();
+  if (emotion == TALKING && NpcData) {
+    portrait = anim::Figure::person(NpcData->key);
+    speaker = NpcData->name[std::size_t(language())];
+  } else if (int hero = heroOf(emotion)) {
+    portrait = dressedHero(hero).mood(emotion - 1 - (hero - 1) * 24);
+    speaker = text("hero." + std::to_string(hero));
+  } else {
+    faced = false;
+  }
+}
+
+void MapText::scene(const std::vector<Page>& pages) {
+  if (pages.empty()) return;
+  if (inScene) return waiting.push_back(pages);
+  inScene = true;
+  ++menu.maps->busy;
+  NpcData = nullptr;
+  d = pages, page = 0;
+  nextPage();
+}
+
+void MapText::nextPage() {
+  const Page& now = d[page];
+  picture = now.picture;
+  y = picture ? BESIDE_PICTURE : REST;
+  hitBox = stage::Box{83, -298 - y, 700, picture ? 500.0 : 400.0};  // a press anywhere on the field goes on
+  show(now.text, now.emotion);
+  more = ++page < d.size();
+}
+
+void MapText::talk(NPC& npc) {
+  NpcData = &npc;
+  page = 0;
+  NpcTalk();
+}
+
+// Whoever has an errand says one page of it each time: asks, reminds, thanks, and is glad from then on.
+void MapText::NpcTalk() {
+  NPC& r = *NpcData;
+  d = r.dialogue;
+  auto give = [&] {
+    if (!r.rewards.empty()) menu.showTreasure(r.rewards, r.quest.empty() ? MapMenu::GAIN : MapMenu::EXCHANGE, r.wanted());
+    r.flag = false;
+  };
+  if (!r.quest.empty() && r.flag && !r.flag2) {
+    r.flag2 = true;
+    menu.showTreasure(r.wanted(), MapMenu::WANTED);
+  } else if (r.flag2) {
+    d = r.dialogue2;
+    if (!r.flag) {
+      page = 2;
+    } else if (!r.checkQuest()) {
+      menu.showTreasure(r.wanted(), MapMenu::WANTED);
+      page = 0;
+    } else {
+      give();
+      NPCs::countQuests();
+      page = 1;
+    }
+  } else if (r.happened()) {
+    d = r.dialogue2;
+    if (r.flag && !r.rewards.empty()) give();
+    r.flag = false;
+  }
+  if (page >= d.size()) return;
+  const bool single = r.flag2;
+  if (!d[page].emotion) d[page].emotion = TALKING;
+  nextPage();
+  if (single) more = false;
+}
+
+void MapText::moreText() {
+  picture = 0;
+  y = REST;
+  hitBox = BOX;
+  menu.hideTreasure();
+  if (more) {
+    stage::playSound("talk");
+    return NpcData ? NpcTalk() : nextPage();
+  }
+  if (std::exchange(inScene, false)) --menu.maps->busy;
+  page = 0;
+  NpcData = nullptr;
+  visible = false;
+  Events::happen("CATGOD_DEFEATED", 0);
+  if (waiting.empty()) return;
+  auto next = waiting.front();
+  waiting.pop_front();
+  scene(next);
+}
+
+void MapText::attention() { shake = 10; }
+
+void MapText::draw(stage::Canvas& canvas) const {
+  if (picture) {
+    canvas.push(stage::Matrix::at(83, -398));
+    canvas.pushClip({0, 0, 700, 400});
+    canvas.picture(anim::storyPicture(picture));
+    canvas.pop();
+    canvas.pop();
+  }
+  // It opens with a little swing.
+  const double age = double(stage::ticks() - since), grown = std::min(1.0, 0.9 + age / 40);
+  canvas.push(stage::Matrix::at((1 - grown) * 433, (1 - grown) * 27, grown, grown));
+  kit::draw(canvas, "paper", BOX);
+  double left = BOX.x + 30;
+  if (faced) {
+    const stage::Box frame{BOX.x + 16, BOX.y + 12, 100, 100};
+    kit::draw(canvas, "portrait", frame);
+    canvas.push(stage::Matrix::at(frame.x + 4, frame.y + 4));
+    portrait.drawPortrait(canvas, 92, double(stage::ticks()));
+    canvas.pop();
+    left = frame.x + 122;
+  }
+  auto style = kit::paper();
+  style.width = BOX.x + BOX.width - 34 - left;
+  kit::writeIn(canvas, {left, BOX.y + 14, style.width, BOX.height - 26}, words, style);
+  if (!speaker.empty()) {
+    stage::TextStyle name{.size = 15, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
+    double width = std::ceil(stage::measureText(speaker, name).width) + 34, middle = BOX.x + 190;
+    kit::draw(canvas, "ribbon", {std::round(middle - width / 2), BOX.y - 12, width, 25});
+    kit::write(canvas, middle, BOX.y - 10, speaker, name);
+  }
+  if (more) kit::draw(canvas, "next", BOX.x + BOX.width - 30, BOX.y + BOX.height - 24 + std::sin(double(stage::ticks()) / 4) * 2);
+  canvas.pop();
+}

@@ -1,0 +1,42 @@
+// The box in which people talk on the map, page by page: scenes with their pictures, townsfolk and their errands, signs.
+#pragma once
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "anim/figure.h"
+#include "stage/clip.h"
+#include "world/dialogue.h"
+
+class MapMenu;
+struct NPC;
+
+class MapText : public stage::Clip {
+ public:
+  explicit MapText(MapMenu& menu);
+  void show(const std::string& key, int emotion);  // one page
+  void scene(const std::vector<Page>& pages);
+  void talk(NPC& npc);
+  void moreText();
+  void attention();  // shakes the box
+
+  bool more = false;         // another page follows
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  void nextPage();
+  void NpcTalk();
+  MapMenu& menu;
+  NPC* NpcData = nullptr;
+  std::vector<Page> d;  // what is being said
+  std::size_t page = 0;
+  bool inScene = false;
+  std::deque<std::vector<Page>> waiting;
+
+  std::string words, speaker;
+  anim::Figure portrait;
+  bool faced = false;
+  int picture = 0;
+  long since = 0;
+  int shake = 0;
+};

@@ -1,0 +1,95 @@
+// Chickens and pigs, the slime bunny that heals, and the slime cats that take one along.
+#include "save/medals.h"
+#include "stage/chance.h"
+#include "stage/sound.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/screen_fader.h"
+#include "world/things.h"
+
+namespace {
+constexpr double SIZE = 0.54;
+void drawFigure(stage::Canvas& canvas, const anim::Figure& figure, double start, const anim::Pose& pose = {}) {
+  canvas.push(stage::Matrix::at(0, 0, SIZE, SIZE));
+  figure.draw(canvas, double(stage::ticks()) + start, pose);
+  canvas.pop();
+}
+}  // namespace
+
+Animal::Animal(Maps& maps, const MapScreen::Thing& plan)
+    : MapThing(maps, plan), figure(anim::Figure::animal(plan.says("pig") ? "Pig" : "Chicken")), chicken(!plan.says("pig")) {
+  frames = 30;
+  at(28, [this] {
+    if (chicken) Medals::unlock("chicken");
+  });
+  at(30, [this] { go(1, false); });
+}
+
+void Animal::use(MapPlayer& hero) {
+  maps.interact.clear();
+  hero.gesture();
+  stage::playSound(chicken ? "chicken" : "pig");
+  go(2);
+}
+
+void Animal::draw(stage::Canvas& canvas) const {
+  const double start = number * 67 + cell.x * 31;
+  // Now and then it pecks or hops.
+  const long beat = stage::ticks() / 40 + number * 7 + cell.y;
+  anim::Pose pose;
+  if (frame() > 1) pose = {"startle", (frame() - 1) / 29.0};
+  else if (beat * 2654435761u % 5 == 0) pose = {chicken ? "peck" : "hop", double(stage::ticks() % 40) / 40};
+  drawFigure(canvas, figure, start, pose);
+}
+
+HealingBunny::HealingBunny(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), figure(anim::Figure::animal("Bunny")) {
+  frames = 53;
+  at(22, [this] {
+    if (this->maps.player) this->maps.player->getHeal();
+  });
+  at(49, [this] { --this->maps.busy; });
+  at(53, [this] { go(1, false); });
+}
+
+void HealingBunny::use(MapPlayer& hero) {
+  maps.interact.clear();
+  ++maps.busy;
+  hero.gesture();
+  hero.facing = DOWN;
+  stage::playSound("heal");
+  go(2);
+}
+
+void HealingBunny::draw(stage::Canvas& canvas) const {
+  drawFigure(canvas, figure, number * 50, frame() > 1 ? anim::Pose{"hug", (frame() - 1) / 52.0} : anim::Pose{});
+}
+
+WarpCat::WarpCat(Maps& maps, const MapScreen::Thing& plan)
+    : MapThing(maps, plan), figure(anim::Figure::animal("WarpCat", plan.number + 1)) {
+  frames = 71;
+  at(36, [this] { this->maps.warpID = number; });
+  at(40, [this] {
+    if (this->maps.player) this->maps.player->getWarp();
+  });
+  at(58, [this] { this->maps.fader->go("fadeOut"); });
+  at(71, [this] { stop(); });
+}
+
+void WarpCat::place() {
+  visible = Maps::warpData[std::size_t(number)];
+  tile(visible ? HELPER : WALL);
+}
+
+void WarpCat::use(MapPlayer& hero) {
+  maps.interact.clear();
+  ++maps.busy;
+  hero.gesture();
+  hero.facing = DOWN;
+  stage::playSound("stroke");
+  go(2);
+}
+
+void WarpCat::draw(stage::Canvas& canvas) const {
+  drawFigure(canvas, figure, number * 41, frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - 1) / 45.0)} : anim::Pose{});
+}

@@ -1,0 +1,99 @@
+// Blocks that the hero pushes, and those that a key opens.
+#include "data/items.h"
+#include "save/medals.h"
+#include "stage/sound.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/things.h"
+
+PushBlock::PushBlock(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), ice(plan.says("ice")) {
+  frames = 13;
+  show(ice ? "push-ice" : "push");
+}
+
+// On its goal, once the screen is solved; where it stood, in a game that was just loaded; else where it always begins.
+void PushBlock::place() {
+  auto solved = Maps::blockData.find(maps.screenNo());
+  if (solved != Maps::blockData.end() && solved->second.count(number)) cell = solved->second.at(number);
+  if (auto loaded = Maps::blockDataLoad.find(number); loaded != Maps::blockDataLoad.end()) {
+    cell = loaded->second;
+    Maps::blockDataLoad.erase(loaded);
+  }
+  stand();
+  tile(ice ? ICE_BLOCK : PUSH_BLOCK);
+}
+
+void PushBlock::use(MapPlayer& hero) {
+  maps.interact.clear();
+  way = stepTo(hero.facing);
+  hero.gesture();
+  if (maps.frozen() || maps.tileAt(cell + way) != PUSH_SPACE) return;
+  stage::playSound(ice ? "ice" : "push");
+  go(2);
+}
+
+// Ten steps make a cell.
+void PushBlock::script() {
+  if (frame() == 1) return;
+  if (frame() == 2) {
+    tile(PUSH_SPACE);
+    ++maps.busy;
+  }
+  if (frame() <= 11) {
+    x += way.x * CELL_WIDTH / 10.0;
+    y += way.y * CELL_HEIGHT / 10.0;
+  }
+  if (frame() == 10 && !ice) Medals::unlock("strength");
+  if (frame() == 12) land();
+}
+
+void PushBlock::land() {
+  go(1, false);
+  cell = cell + way;
+  stand();
+  tile(ice ? ICE_BLOCK : PUSH_BLOCK);
+  if (!ice) return maps.checkBlocks();
+  --maps.busy;
+  if ((cell + way).inside() && maps.tileAt(cell + way) == PUSH_SPACE) return go(2);  // it slides on
+  maps.checkBlocks(false);
+  stage::playSound("ice2");
+}
+
+KeyBlock::KeyBlock(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), item(Items::find(plan.word(0))) {
+  frames = 29;
+  std::string key(plan.word(0));
+  show("key-" + key.substr(0, key.find("key")));
+  at(27, [] { Medals::unlock("keys"); });
+  at(29, [this] { open(); });
+}
+
+void KeyBlock::place() {
+  if (Maps::mark(Maps::keyData, maps.screenNo(), number) == Maps::DONE) open();
+  else tile(::KEY_BLOCK);
+}
+
+void KeyBlock::open() {
+  state = 1;
+  stop();
+  visible = false;
+  Maps::keyData[maps.screenNo()][number] = Maps::DONE;
+  tile(FREE);
+}
+
+void KeyBlock::use(MapPlayer& hero) {
+  maps.interact.clear();
+  if (state) return;
+  hero.gesture();
+  if (!item || item->quantity <= 0) return wish(item);
+  --item->quantity;
+  state = 1;
+  stage::playSound("unlock");
+  go(2);
+}
+
+void KeyBlock::draw(stage::Canvas& canvas) const {
+  const double gone = frame() / 29.0;
+  canvas.push(stage::Matrix::at(0, 0, 1, frame() > 12 ? std::max(0.05, 1 - (frame() - 12) / 17.0) : 1), {float(1 - gone * gone)});
+  MapThing::draw(canvas);
+  canvas.pop();
+}

@@ -1,0 +1,94 @@
+// Chests: ordinary ones, secret ones that nobody sees, and those that drop when a riddle is solved.
+#include "data/medals.h"
+#include "menus/map_menu.h"
+#include "save/medals.h"
+#include "save/save_data.h"
+#include "stage/sound.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/things.h"
+
+namespace {
+enum Frames { REST = 1, OPEN = 2, LID = 7, OPENED_AT = 18, FALL = 26, FALLEN = 46 };
+
+void count(int have, std::initializer_list<const char*> medals) {
+  for (auto* medal : medals)
+    if (auto* found = Medals::find(medal); found && have >= found->value) Medals::unlock(medal);
+}
+}  // namespace
+
+Chest::Chest(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), secret(plan.says("secret")) {
+  frames = FALLEN;
+  if (plan.says("falls")) state = HIDDEN;
+}
+
+void Chest::place() {
+  const int done = Maps::mark(Maps::chestData, maps.screenNo(), number);
+  if (done == Maps::DONE) {
+    state = OPENED;
+    show("chest-open");
+    return tile(WALL);
+  }
+  if (state == HIDDEN && !done) return;
+  state = CLOSED;
+  show("chest");
+  tile(CLOSED_CHEST);
+}
+
+void Chest::obey(bool holds) {
+  if (!holds || state != HIDDEN) return;
+  show("chest");
+  go(FALL);
+}
+
+void Chest::use(MapPlayer& hero) {
+  if (state != CLOSED) return;
+  maps.interact.clear();
+  hero.gesture();
+  state = OPENED;
+  go(OPEN);
+  maps.menu.showTreasure(contentsOf(std::to_string(maps.screenNo()) + ".chest" + std::to_string(number)));
+}
+
+void Chest::script() {
+  switch (frame()) {
+    case OPEN:
+      if (secret) {
+        count(++SaveData::secretsFound, {"keeneyes", "eagleeyes"});
+        stage::playSound("secret");
+      } else {
+        count(++SaveData::chestsOpened, {"treasurehunter", "treasurethief", "treasurecollector"});
+        stage::playSound("chest");
+      }
+      break;
+    case LID: show("chest-open"); break;
+    case OPENED_AT:
+      stop();
+      Maps::chestData[maps.screenNo()][number] = Maps::DONE;
+      tile(WALL);
+      break;
+    case FALL: ++maps.busy; break;
+    case FALL + 13: stage::playSound("chestfall"); break;
+    case FALLEN:
+      go(REST, false);
+      --maps.busy;
+      Maps::chestData[maps.screenNo()][number] = Maps::DROPPED;
+      place();
+      break;
+    default: break;
+  }
+}
+
+void Chest::draw(stage::Canvas& canvas) const {
+  if (secret || (state == HIDDEN && frame() < FALL)) return;
+  double height = 0, wide = 1;
+  if (frame() >= FALL) {
+    // Down from the sky, and one small bounce.
+    double t = (frame() - FALL) / 13.0;
+    height = t < 1 ? -320 * (1 - t * t) : -14 * std::max(0.0, 1 - std::pow((t - 1) * 4 - 1, 2));
+    wide = t > 1 && t < 1.12 ? 1.1 : 1;
+  }
+  canvas.push(stage::Matrix::at(0, height, wide, 1 / wide));
+  MapThing::draw(canvas);
+  canvas.pop();
+}

@@ -1,0 +1,89 @@
+#include "world/dialogue.h"
+
+#include <map>
+
+#include "data/heroes.h"
+#include "data/reader.h"
+#include "data/texts.h"
+#include "stage/log.h"
+
+namespace Dialogue {
+namespace {
+
+using Pages = std::map<std::string, std::vector<Page>, std::less<>>;
+struct All {
+  Pages scenes, signs;
+};
+
+int moodNumber(const data::Piece& name) {
+  static const auto moods = [] {
+    std::map<std::string, int, std::less<>> all;
+    for (auto& row : data::Table("figures/people/moods.tsv")) all.emplace(row["name"].text, row["mood"].whole());
+    return all;
+  }();
+  auto found = moods.find(name.text);
+  if (found != moods.end() && found->second <= 24) return found->second;
+  name.wrong("nobody can look " + std::string(name.text) + " while talking");
+  return 1;
+}
+
+const All& all() {
+  static const All* read = [] {
+    auto* all = new All;
+    std::vector<Page>* pages = nullptr;
+    std::string key;
+    int picture = 0;
+    for (auto& line : data::lines("scenes.txt")) {
+      auto words = line.words();
+      if (line.indent == 0 && words.size() == 2 && (words[0] == "scene" || words[0] == "figure")) {
+        bool scene = words[0] == "scene";
+        key = (scene ? "scene." : "sign.") + std::string(words[1].text) + '.';
+        auto [place, fresh] = (scene ? all->scenes : all->signs).try_emplace(std::string(words[1].text));
+        if (!fresh) line.wrong("it stands here twice");
+        pages = &place->second, picture = 0;
+        continue;
+      }
+      if (!pages) continue;
+      if (words[0] == "picture" && words.size() == 2) {
+        picture = words[1].whole();
+        continue;
+      }
+      Page page{key + std::to_string(pages->size() + 1), 0, picture};
+      if (words[0] != "voice") {
+        int hero = 0;
+        for (auto& record : Heroes::records())
+          if (record.name == words[0].text) hero = record.number;
+        if (!hero || words.size() != 2) {
+          line.wrong("a page is \"voice\", or a hero and a mood");
+          continue;
+        }
+        page.emotion = emotionOf(hero, moodNumber(words[1]));
+      }
+      if (!hasText(page.text)) line.wrong("there is no text " + page.text);
+      pages->push_back(page);
+    }
+    return all;
+  }();
+  return *read;
+}
+
+}  // namespace
+
+const std::vector<Page>& scene(std::string_view key) {
+  static const std::vector<Page> nothing;
+  auto found = all().scenes.find(key);
+  if (found != all().scenes.end()) return found->second;
+  stage::log("no scene ", std::string(key));
+  return nothing;
+}
+bool has(std::string_view key) { return all().scenes.count(key); }
+
+const std::vector<Page>& sign(std::string_view key) {
+  if (auto found = all().signs.find(key); found != all().signs.end()) return found->second;
+  static Pages written;
+  auto [place, fresh] = written.try_emplace(std::string(key));
+  if (fresh) place->second.push_back({"sign." + std::string(key) + ".1", 0, 0});
+  return place->second;
+}
+
+}  // namespace Dialogue

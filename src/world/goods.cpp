@@ -1,0 +1,74 @@
+#include "world/goods.h"
+
+#include <algorithm>
+#include <map>
+
+#include "anim/icon_art.h"
+#include "data/equips.h"
+#include "data/items.h"
+#include "data/spells.h"
+#include "data/texts.h"
+#include "save/medals.h"
+
+stage::Picture Good::icon() const { return anim::icon(item ? item->icon : equip ? equip->icon : spell ? spell->icon : 140); }
+
+std::string Good::name() const {
+  auto& names = item ? item->name : equip ? equip->name : spell->name;
+  return names[std::size_t(language())];
+}
+
+std::string Good::label() const {
+  if (item) return std::to_string(count);
+  if (spell) return text(spell->group == Spell::summon ? "word.summon" : "word.skill");
+  static constexpr std::string_view kinds[] = {"sword", "staff", "gun", "bow"};
+  switch (equip->type) {
+    case Equip::FLAIR: return text("kind.flair");
+    case Equip::HAT_MALE:
+    case Equip::HAT_FEMALE: return text("kind.hat");
+    case Equip::ARMOR_MALE:
+    case Equip::ARMOR_FEMALE: return text("kind.armour");
+    default: return text("kind." + std::string(kinds[std::clamp(int(equip->type) - int(Equip::SWORD), 0, 3)]));
+  }
+}
+
+void Good::give() const {
+  if (item) {
+    if (item == Items::panties) Medals::unlock("pantythief");
+    item->quantity += count;
+  } else if (equip) {
+    equip->owned = true;
+  } else if (spell) {
+    spell->owned = true;
+    Medals::unlock("skillfound");
+    auto summon = [](auto& one) { return one.group == Spell::summon; };
+    auto& all = Spells::all();
+    if (std::all_of(all.begin(), all.end(), [&](auto& one) { return !summon(one) || one.owned; })) Medals::unlock("beastmaster");
+  }
+}
+
+Goods readGoods(const std::vector<data::Piece>& words) {
+  Goods goods;
+  for (auto& word : words) {
+    auto [name, number] = word.cut('=');
+    Good good;
+    good.count = number.whole(1);
+    if (name.text.starts_with("Spells.")) good.spell = Spells::find(name.text.substr(7));
+    else if (name.text.starts_with("Equips.")) good.equip = Equips::find(name.text.substr(7));
+    else good.item = Items::find(name.text);
+    if (!good.spell && !good.equip && !good.item) word.wrong("nothing is called " + std::string(name.text));
+    else goods.push_back(good);
+  }
+  if (goods.size() > 3) words.back().wrong("only three goods can be given");
+  return goods;
+}
+
+const Goods& contentsOf(const std::string& chest) {
+  static const auto chests = [] {
+    std::map<std::string, Goods, std::less<>> all;
+    for (auto& row : data::Table("sources.tsv")) all.emplace(row.key().text, readGoods(row.at(1).words()));
+    return all;
+  }();
+  static const Goods nothing;
+  auto found = chests.find(chest);
+  return found == chests.end() ? nothing : found->second;
+}

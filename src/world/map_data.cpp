@@ -1,0 +1,112 @@
+#include "world/map_data.h"
+
+#include "battle/player.h"
+#include "menus/map_menu.h"
+#include "save/medals.h"
+#include "save/save_data.h"
+#include "shell/bgm.h"
+#include "shell/debug.h"
+#include "shell/events.h"
+#include "shell/game.h"
+#include "stage/log.h"
+#include "world/dialogue.h"
+#include "world/maps.h"
+
+namespace MapData {
+
+// The order is that of areaNo: it only ever grows at the end.
+const std::vector<Area>& areas() {
+  static const std::vector<Area> all{{"town1", "GREENWOOD", "NOSTALGIA", nullptr, nullptr},
+                                     {"ashwood", "ASHWOOD", "WESHDOOR_CONCERT", "enterashwood", nullptr},
+                                     {"caverns", "CAVERNS", "CRYSTALIS_FANTASIA", "entercaverns", "OAK_DEFEATED"},
+                                     {"town2", "WHITEFALL", "FIRST_SNOW", nullptr, nullptr},
+                                     {"graveyard", "GRAVEYARD", "BLOODY_BLOODLUST", "entergraveyard", "GOLEM_DEFEATED"},
+                                     {"factory", "PLANT", "DERELICT_FACTORY", "enterplant", nullptr},
+                                     {"jungle", "JUNGLE", "FAERIE_BREEZE", "enterjungle", "PRAETORIAN_DEFEATED"},
+                                     {"town3", "GOLDRENBRICK", "DUSTBLOWN_TRAVELS", nullptr, nullptr},
+                                     {"temple", "TEMPLE", "OUTSIDE_BATTLEMENTS", "entertemple", nullptr},
+                                     {"warp", "WARP", "ESTAVIUS_PIANO", nullptr, nullptr},
+                                     {"extra", "EXTRA", "SILENCE", nullptr, nullptr}};
+  return all;
+}
+
+void initMapVars() {
+  for (auto& [number, screen] : Screens::all())
+    for (auto& thing : screen.things)
+      if (thing.kind == "ped" && !thing.says("empty")) FieldState::switchData[thing.whole(0)] = true;
+}
+
+static void setArea(const MapScreen& screen, Maps& maps) {
+  if (!screen.border && screen.area != area) {
+    for (std::size_t i = 0; i < areas().size(); ++i) {
+      const Area& entered = areas()[i];
+      if (screen.area != entered.name) continue;
+      areaNo = int(i) + 1;
+      BGM::play(BGM::track(entered.music));
+      if (entered.medal && (!entered.once || Events::happened(entered.once))) Medals::unlock(entered.medal);
+      maps.menu.showBanner(entered.banner);
+      if (!area.empty()) FieldState::respawnFoes();
+    }
+    area = screen.area;
+  }
+  if (!std::exchange(Game::skipAutosave, false)) SaveData::saveGame();
+}
+
+void init(int, Maps& maps) {
+  const MapScreen& screen = *maps.screen;
+  maps.addGrid();
+  for (int point : screen.warps)
+    if (point >= 0 && point < 12) FieldState::warpData[std::size_t(point)] = true;
+  if (screen.cave) FieldState::inCave = *screen.cave;
+  Global::battleState = 0;
+  if (screen.endsArena) Global::battleMode = Global::battleSummit = false;
+  setArea(screen, maps);
+  auto& [event, other] = screen.musicAfter;
+  // The last request counts: a screen may have a tune of its own.
+  if (!event.empty() && Events::happened(event)) BGM::play(BGM::track(other));
+  else if (!screen.music.empty()) BGM::play(BGM::track(screen.music));
+  if (!screen.medal.empty()) Medals::unlock(screen.medal);
+  if (screen.joins == "Zari") Players::getZari();
+  else if (screen.joins == "Duzeror") Players::getDuzeror();
+  else if (screen.joins == "Zeviz") Players::getZeviz();
+  if (!screen.joins.empty()) maps.menu.updatePlayerBars();
+}
+
+// Those that play as one comes in. Scenes with one number are alternatives: the first that may marks it.
+void initScenes(Maps& maps) {
+  if (!Debug::showCutscenes) return;
+  for (auto& scene : maps.screen->scenes) {
+    if (!scene.cells.empty() || !scene.gate.opens() || FieldState::mark(FieldState::sceneData, maps.screen->frame, scene.id)) continue;
+    FieldState::sceneData[maps.screen->frame][scene.id] = FieldState::DONE;
+    maps.menu.playScene(Dialogue::scene(scene.dialogue));
+  }
+}
+
+// ---------------------------------------------------------------- battles
+
+const std::vector<battles::Wave>& battleOf(const MapScreen& screen, int number) {
+  static const std::vector<battles::Wave> nobody;
+  auto found = screen.battles.find(number);
+  if (found != screen.battles.end()) return found->second;
+  stage::log("screen ", screen.frame, " has no battle ", number);
+  return nobody;
+}
+
+template <class List>
+static auto oneOf(const List& list, int number) {
+  return list[list.size() == 1 ? 0 : std::min(std::size_t(number), list.size() - 1)];
+}
+int backgroundOf(const MapScreen& screen, int number) {
+  return screen.backgrounds.empty() ? 11 : oneOf(screen.backgrounds, number);
+}
+std::string musicOf(const MapScreen& screen, int number) {
+  return screen.battleMusic.empty() ? "VAN_AL_TAG_SHORT" : oneOf(screen.battleMusic, number);
+}
+
+bool returns(const MapScreen& screen, int number) {
+  for (auto& thing : screen.things)
+    if (thing.kind == "foe" && thing.number == number) return thing.says("returns");
+  return false;
+}
+
+}  // namespace MapData

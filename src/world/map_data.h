@@ -1,0 +1,35 @@
+// What happens as a screen is entered: area, banner and music, heroes who join, warp points that open, scenes, and the
+// autosave. The battles of the screen are read here, too.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "battle/battle.h"
+
+class Maps;
+struct MapScreen;
+
+namespace MapData {
+
+inline std::string area;  // empty after a start or load: then the banner shows, and no foe returns
+inline int areaNo = 0;    // as saves hold it, 1 to 11
+
+struct Area {
+  const char *name, *banner;
+  const char* music;
+  const char *medal, *once;  // won on entering, once that has happened
+};
+// By areaNo - 1.
+const std::vector<Area>& areas();
+
+void initMapVars();  // what lies on pedestals as a new game begins
+void init(int screen, Maps& maps);
+void initScenes(Maps& maps);
+
+// Of a foe of the present screen.
+const std::vector<battles::Wave>& battleOf(const MapScreen& screen, int number);
+int backgroundOf(const MapScreen& screen, int number);
+std::string musicOf(const MapScreen& screen, int number);
+bool returns(const MapScreen& screen, int number);
+
+}  // namespace MapData

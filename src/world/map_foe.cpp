@@ -1,0 +1,66 @@
+// Foes on the map. Touching one begins its battle; an unseen one attacks whoever steps on it.
+#include "data/foe_kinds.h"
+#include "shell/debug.h"
+#include "shell/game.h"
+#include "stage/chance.h"
+#include "stage/clock.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/things.h"
+
+MapFoe::MapFoe(Maps& maps, const MapScreen::Thing& plan)
+    : MapThing(maps, plan), unseen(plan.says("unseen")), start(stage::looks.below(300)) {
+  const FoeKind* kind = unseen ? nullptr : Foes::find(plan.word(0));
+  if (!kind || !kind->clip) return;
+  int variant = stage::december() && kind->decemberVariant ? kind->decemberVariant : kind->firstVariant;
+  static const std::string heroes[] = {"Zari", "Duzeror", "Zeviz", "Vuza"};
+  std::string body(kind->clip->name.text());
+  figure = std::find(std::begin(heroes), std::end(heroes), body) != std::end(heroes) ? anim::Figure::hero(body, true)
+                                                                                     : anim::Figure::foe(body, variant);
+  // Great ones shrink until they leave room to see what is behind them.
+  stage::Box box = figure.box();
+  size = std::min({0.54 * kind->graphicScale / 100, 96 / std::max(1.0, box.width), 84 / std::max(1.0, box.height)});
+}
+
+void MapFoe::place() {
+  const int fate = Maps::mark(Maps::foeData, maps.screenNo(), number);
+  if (fate == Maps::DONE || (fate == Maps::RETURNS && !unseen)) {
+    state = 1;
+    visible = false;
+    return;
+  }
+  tile(unseen ? UNSEEN_FOE : FOE);
+}
+
+void MapFoe::use(MapPlayer& hero) {
+  if (unseen || state) return;
+  maps.interact.clear();
+  if (Debug::skipBattles) {
+    Maps::foeData[maps.screenNo()][number] = Maps::DONE;
+    return tile(FREE), place();
+  }
+  hero.gesture();
+  fight();
+}
+
+void MapFoe::arrive(MapPlayer& hero) {
+  if (!unseen || state || maps.busy) return;
+  hero.busy = true;
+  maps.interact.clear();
+  fight();
+}
+
+void MapFoe::fight() {
+  state = 1;
+  Game::battleNo = number;
+  Game::mapNo = maps.screenNo();
+  maps.startBattle();
+}
+
+void MapFoe::draw(stage::Canvas& canvas) const {
+  if (!figure) return;
+  canvas.push(stage::Matrix::at(0, 0, size, size));
+  figure.draw(canvas, double(stage::ticks() + start));
+  canvas.pop();
+}

@@ -1,0 +1,242 @@
+#include "world/map_player.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "anim/panels.h"
+#include "battle/player.h"
+#include "data/items.h"
+#include "data/texts.h"
+#include "menus/map_menu.h"
+#include "save/medals.h"
+#include "save/save_data.h"
+#include "shell/debug.h"
+#include "shell/game.h"
+#include "shell/options.h"
+#include "stage/stage.h"
+#include "world/maps.h"
+#include "world/screen_fader.h"
+
+using anim::Figure;
+
+namespace {
+
+constexpr double SIZE = 0.54;
+const std::array<std::string, 4> SIDES{LEFT, RIGHT, UP, DOWN};
+
+}  // namespace
+
+Figure dressedHero(int playerNo) {
+  static constexpr const char* weapons[] = {"", "sword", "staff", "gun", "bow"};
+  const bool female = playerNo == 2 || playerNo == 4;
+  const auto& skins = Players::equips[std::size_t(playerNo)];
+  auto row = [](const std::string& list, int skin) { return list + ' ' + std::to_string(skin); };
+  Figure figure = Figure::hero(std::string(Heroes::record(playerNo).name));
+  figure.wear("weapon", row(weapons[playerNo], skins[0]));
+  figure.wear("hat", row(female ? "hat-f" : "hat-m", skins[1]));
+  figure.wear("armour", row(female ? "armour-f" : "armour-m", skins[2]));
+  if (Options::showFlair)
+    for (int i = 0; i < 3; ++i)
+      if (skins[std::size_t(3 + i)] > 2) figure.wear("flair" + std::to_string(i + 1), row("flair", skins[std::size_t(3 + i)]));
+  return figure;
+}
+
+MapPlayer::MapPlayer(Maps& maps, Cell cell) : Clip("player"), maps(maps), cell(cell) {
+  frames = WARPED;
+  stop();
+  touchable = false;
+  skin();
+  place();
+}
+
+void MapPlayer::skin() {
+  Figure figure = dressedHero(Game::party.front()->playerNo);
+  for (std::size_t i = 0; i < 4; ++i) {
+    views[i] = figure;
+    views[i].seenFrom(SIDES[i]);
+  }
+}
+
+// ---------------------------------------------------------------- moving
+
+void MapPlayer::move() {
+  if (Options::keyboard && !busy && !maps.busy) maps.handleKeys();
+  if (busy || maps.busy) return;
+  if (!Options::keyboard && !maps.path.empty()) {
+    Cell next = Cell::at(maps.path.back());
+    maps.path.pop_back();
+    for (auto& side : SIDES)
+      if (cell + stepTo(side) == next) return step(side);
+    maps.path.clear();
+  }
+  if (!maps.moveMap.empty()) {
+    if (cell.inside() && maps.isShut(maps.moveMap)) {
+      face(maps.moveMap);
+      return maps.sayShut(std::exchange(maps.moveMap, ""));
+    }
+    return step(maps.moveMap);
+  }
+  if (!Options::keyboard) {
+    if (!maps.interact.empty()) face(maps.interact);
+    return interact();
+  }
+  for (auto& link : maps.objectData) {
+    MapThing* thing = link.get();
+    if (!thing) continue;
+    bool here = thing->cell == cell && thing->speaks(false) && facing == UP;
+    bool faced = thing->cell == facedCell() && maps.tileAt(facedCell()) > WALL && maps.tileAt(facedCell()) != SCENE_SPOT &&
+                 maps.tileAt(facedCell()) != UNSEEN_FOE && !thing->speaks(false);
+    if (here || faced) showBubble();
+  }
+}
+
+void MapPlayer::step(const std::string& side) {
+  shownBubble = false;
+  facing = side;
+  cell = cell + stepTo(side);
+  ++strides;
+  animate(STEP);
+}
+
+bool MapPlayer::face(const std::string& side) {
+  if (facing == side) return false;
+  shownBubble = bubble = false;
+  facing = side;
+  return true;
+}
+
+void MapPlayer::animate(Frames from) {
+  busy = true;
+  go(from);
+}
+
+void MapPlayer::gesture() { animate(GESTURE); }
+
+void MapPlayer::script() {
+  place();
+  switch (frame()) {
+    case STEP + 5:
+    case GESTURE + 1: bubble = false; break;
+    case WARPED: maps.warp(); [[fallthrough]];
+    case STEPPED:
+    case GESTURED:
+    case HEALED: done(); break;
+    default: break;
+  }
+}
+
+void MapPlayer::done() {
+  busy = false;
+  bool walked = frame() == STEPPED;
+  go(REST, false);
+  if (Options::keyboard && !cell.inside())
+    maps.moveMap = cell.y > ROWS - 1 ? DOWN : cell.y < 0 ? UP : cell.x > COLUMNS - 1 ? RIGHT : LEFT;
+  updatePosition();
+  move();
+  if (!Options::keyboard && !busy && walked && maps.tileAt(cell) == SIGN_SPOT) face(UP);
+}
+
+// On the way from the last cell to this one. The last frame of a step is the first of the next one while he goes on.
+void MapPlayer::place() {
+  double left = frame() >= STEP && frame() < STEPPED ? 1 - (frame() - STEP + 1) / 6.0 : 0;
+  Cell back = stepTo(facing);
+  x = cell.x * CELL_WIDTH + CELL_WIDTH / 2 - back.x * left * CELL_WIDTH;
+  y = cell.y * CELL_HEIGHT + FOOT - back.y * left * CELL_HEIGHT;
+}
+
+void MapPlayer::updatePosition() {
+  place();
+  setCave();
+  if (maps.tileAt(cell) == LAVA && Items::thermalboots->quantity > 0) {
+    burning = 20;
+    Medals::unlock("lava");
+    for (Player* hero : Players::PLAYERS) {
+      hero->realHP = std::clamp(int(hero->realHP - hero->maxHP / 50.0 * hero->getResistance(Element::FIRE)), 1, std::max(1, hero->maxHP));
+      maps.menu.updatePlayerBars();
+    }
+  }
+  if (++SaveData::stepsWalked >= 10000) Medals::unlock("marathon");
+  if (Debug::showCutscenes) {
+    auto things = maps.objectData;  // an arrival may change them
+    for (auto& link : things)
+      if (MapThing* thing = link.get(); thing && thing->cell == cell) thing->arrive(*this);
+  }
+  if (!cell.inside() && !maps.moveMap.empty()) maps.fader->go(maps.moveMap);
+  maps.menu.showTipBubbles();
+}
+
+void MapPlayer::setCave() {
+  if (maps.screen && maps.screen->roofs.empty()) return;
+  if (maps.tileAt(cell) == CAVE_ENTRANCE && maps.roofAlpha() == 1) {
+    maps.roofTo(0);
+    Maps::inCave = true;
+  } else if (maps.tileAt(cell) == CAVE_EXIT && maps.roofAlpha() == 0) {
+    maps.roofTo(1);
+    Maps::inCave = false;
+  }
+}
+
+// ---------------------------------------------------------------- acting
+
+void MapPlayer::interact() {
+  auto things = maps.objectData;
+  for (auto& link : things) {
+    MapThing* thing = link.get();
+    if (!thing) continue;
+    bool reads = false;
+    if (thing->cell == facedCell() && maps.tileAt(facedCell()) > WALL && !maps.interact.empty()) {
+      if (thing->speaks(true)) reads = !maps.menu.shows("players");
+      else thing->use(*this);
+    }
+    bool here = thing->cell == cell && thing->speaks(false) && !maps.menu.shows("players") && !maps.menu.shows("equips") &&
+                (!Options::keyboard || facing == UP);
+    if (!reads && !here) continue;
+    maps.interact.clear();
+    thing->talk(*this);
+    bubble = false;
+  }
+}
+
+void MapPlayer::getHeal() {
+  maps.menu.sayBunny();
+  for (Player* hero : Players::PLAYERS) hero->eatItem(Items::burger);
+  maps.menu.updatePlayerBars();
+  animate(HEAL);
+}
+
+void MapPlayer::getWarp() { animate(WARP); }
+
+void MapPlayer::passiveHeal() {
+  for (Player* hero : Players::PLAYERS) {
+    hero->realHP = std::min(hero->maxHP, hero->realHP + int(std::ceil(hero->maxHP / 30.0)));
+    hero->realMP = std::min(hero->maxMP, hero->realMP + int(std::ceil(hero->maxMP / 120.0)));
+  }
+  maps.menu.updatePlayerBars();
+}
+
+void MapPlayer::showBubble() {
+  if (!Options::keyboard || shownBubble) return;
+  bubble = shownBubble = true;
+}
+
+// ---------------------------------------------------------------- looks
+
+stage::Point MapPlayer::middle() const { return {x, y - 28}; }
+
+void MapPlayer::draw(stage::Canvas& canvas) const {
+  std::size_t side = std::size_t(std::find(SIDES.begin(), SIDES.end(), facing) - SIDES.begin()) % 4;
+  anim::Pose pose;
+  auto through = [&](Frames from, Frames to) { return double(frame() - from) / (to - from); };
+  if (frame() >= STEP && frame() < STEPPED) pose = {"walk", strides % 2 + (frame() - STEP + 1) / 6.0};
+  else if (frame() >= GESTURE && frame() <= GESTURED) pose = {"open", through(GESTURE, GESTURED)};
+  else if (frame() >= HEAL && frame() <= HEALED) pose = {"heal", through(HEAL, HEALED)};
+  else if (frame() >= WARP) pose = {"warp", through(WARP, WARPED)};
+  canvas.push(stage::Matrix::at(0, 0, SIZE, SIZE));
+  double now = Options::idlePlayers ? double(stage::ticks()) : 0;
+  views[side].draw(canvas, now, pose);
+  canvas.pop();
+  if (!bubble) return;
+  canvas.push(stage::Matrix::at(12, -66 + std::sin(double(stage::ticks()) / 5) * 1.5));
+  drawBubble(canvas, {}, "!");
+  canvas.pop();
+}

@@ -1,0 +1,54 @@
+// The hero on the map: the party's leader. He walks from cell to cell, turns, and acts on what he faces.
+#pragma once
+#include <array>
+#include <string>
+
+#include "anim/figure.h"
+#include "stage/clip.h"
+#include "world/cell.h"
+
+class Maps;
+
+class MapPlayer : public stage::Clip {
+ public:
+  MapPlayer(Maps& maps, Cell cell);
+
+  Maps& maps;
+  Cell cell;
+  bool busy = false;  // in a step or a gesture
+  std::string facing = RIGHT;
+
+  void skin();  // takes the leader's looks; again when leader or clothes change
+
+  // Whatever is to be done next: a held key, the next cell of a path, the edge of the screen, something to act on.
+  void move();
+  void step(const std::string& side);
+  bool face(const std::string& side);  // false if he looks that way already
+  Cell facedCell() const { return cell + stepTo(facing); }
+  void interact();
+  void gesture();  // toward what he faces
+  void updatePosition();
+  void setCave();
+  void passiveHeal();
+
+  void getHeal();  // from the slime bunny
+  void getWarp();  // by a slime cat
+
+  void script() override;
+  void draw(stage::Canvas& canvas) const override;
+  stage::Point middle() const;  // where the light falls
+
+ private:
+  enum Frames { REST = 1, STEP = 2, STEPPED = 8, GESTURE = 9, GESTURED = 18, HEAL = 19, HEALED = 48, WARP = 49, WARPED = 66 };
+  void animate(Frames from);
+  void done();
+  void place();
+  void showBubble();
+  std::array<anim::Figure, 4> views;
+  int strides = 0;  // for the other leg
+  bool bubble = false, shownBubble = false;
+  int burning = 0;
+};
+
+// A hero of the party as he is dressed now.
+anim::Figure dressedHero(int playerNo);

@@ -1,0 +1,528 @@
+#include "world/maps.h"
+
+#include <algorithm>
+
+#include "anim/panels.h"
+#include "data/constants.h"
+#include "data/items.h"
+#include "menus/map_menu.h"
+#include "shell/events.h"
+#include "shell/game.h"
+#include "shell/main_menu.h"
+#include "shell/options.h"
+#include "stage/log.h"
+#include "stage/stage.h"
+#include "world/map_data.h"
+#include "world/map_player.h"
+#include "world/screen_fader.h"
+#include "world/weather.h"
+
+using stage::Canvas;
+using stage::Clip;
+
+namespace {
+
+// What lies over people: crowns, roofs, light and darkness.
+class Overhead : public Clip {
+ public:
+  explicit Overhead(std::function<void(Canvas&)> paint) : Clip("overhead"), paint(std::move(paint)) { touchable = false; }
+  void draw(Canvas& canvas) const override { paint(canvas); }
+
+ private:
+  std::function<void(Canvas&)> paint;
+};
+
+// The corners round the cell under the pointer, and the pointer itself with what a press would do there.
+class CellMarker : public Clip {
+ public:
+  CellMarker() : Clip("cursor2") { touchable = false, visible = false; }
+  bool blocked = false;
+  void draw(Canvas& canvas) const override {
+    static const auto corners = [](const std::string& colour) {
+      return stage::Picture::made("cell marker " + colour, [&] {
+        std::string path = "M4 13V5Q4 3 6 3H15M35 3H44Q46 3 46 5V13M46 27V35Q46 37 44 37H35M15 37H6Q4 37 4 35V27";
+        auto stroke = [&](const std::string& c, const char* width) {
+          return "<path d=\"" + path + "\" fill=\"none\" stroke-linecap=\"round\" stroke=\"" + c + "\" stroke-width=\"" + width + "\"/>";
+        };
+        return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 50 40\">" + stroke("#1c1a38", "6") + stroke(colour, "3") + "</svg>";
+      });
+    };
+    static const stage::Picture open = corners("#fff3c4"), shut = corners("#ff8a7a");
+    canvas.picture(blocked ? shut : open, {}, {blocked ? 0.6f : 1.f});
+  }
+};
+
+class Pointer : public Clip {
+ public:
+  Pointer() : Clip("cursor") { touchable = false, visible = false; }
+  enum Look { WALK = 2, BLOCKED, TALK, ACT, TO_LEFT, TO_RIGHT, TO_UP, TO_DOWN } look = WALK;
+  void draw(Canvas& canvas) const override {
+    if (look == TALK) return drawBubble(canvas, {}, "...");
+    if (look == ACT) return drawBubble(canvas, {}, "!");
+    if (look < TO_LEFT) return;
+    // An arrow over the way out.
+    double turned = look == TO_LEFT ? 90 : look == TO_RIGHT ? -90 : look == TO_UP ? 180 : 0;
+    canvas.push(stage::Matrix::at(0, 0, 0.8, 0.8, turned));
+    kit::draw(canvas, "arrow", 0, 0);
+    canvas.pop();
+  }
+};
+
+class Grid : public Clip {
+ public:
+  Grid() : Clip("grid") { touchable = false, tint.alpha = 0.15f; }
+  void draw(Canvas& canvas) const override {
+    for (int x = 1; x < COLUMNS; ++x) canvas.fill({x * 50.0, 0, 1, 400}, stage::rgb(0));
+    for (int y = 1; y < ROWS; ++y) canvas.fill({0, y * 40.0, 700, 1}, stage::rgb(0));
+  }
+};
+
+constexpr stage::Box FIELD{0, 0, 700, 400};
+
+bool usable(int tile) {
+  static constexpr int codes[] = {CLOSED_CHEST, HELPER, PUSH_BLOCK, KEY_BLOCK, SWITCH,      TORCH,   ROCK,   TREE, PEDESTAL,
+                                  ICE_BLOCK,    LADDER, FACED_SIGN, COUNTER,   PERSON,      FOE,     ANIMAL};
+  return std::find(std::begin(codes), std::end(codes), tile) != std::end(codes);
+}
+
+}  // namespace
+
+Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
+  hitBox = FIELD;
+  onPress = [this] { select(); };
+  things = &make<Clip>("things");
+  make<Overhead>([this](Canvas& canvas) {
+    if (art && art->hasCrowns) art->crowns.draw(canvas);
+    if (art && art->hasRoofs && roof > 0) {
+      canvas.push({}, {float(roof)});
+      art->roofs.draw(canvas);
+      canvas.pop();
+    }
+    if (!screen) return;
+    const Theme& theme = Theme::find(screen->theme);
+    canvas.picture(art::light(theme));
+    if (screen->darkness && lightness < darkLevel && player) {
+      stage::Point at = player->middle();
+      canvas.push({1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)});
+      canvas.picture(art::night(theme));
+      canvas.pop();
+    }
+  });
+  make<Weather>(*this);
+  make<CellMarker>();
+  make<Pointer>();
+  fader = &make<ScreenFader>(*this);
+}
+
+// The field starts in its first tick, when whoever made it has told where.
+void Maps::script() {
+  if (player) return;
+  if (MainMenu::loadFile == 0 && Game::tempSave.empty()) newGame();
+  if (Game::tempSave.size() == 4) {
+    mapX = Game::tempSave[0], mapY = Game::tempSave[1], pX = Game::tempSave[2], pY = Game::tempSave[3];
+    Game::tempSave.clear();
+  }
+  Game::mode = Game::MAP;
+  auto listen = [this](stage::Input::Kind kind, auto run) { listeners.push_back(stage::listen(kind, run)); };
+  listen(stage::Input::keyDown, [this](const stage::Input& input) {
+    keyIsDown.insert(input.key);
+    handleKeys();
+  });
+  listen(stage::Input::keyUp, [](const stage::Input& input) { keyIsDown.erase(input.key); });
+  listen(stage::Input::deactivate, [](const stage::Input&) { keyIsDown.clear(); });
+  listen(stage::Input::move, [this](const stage::Input&) { highlight(); });
+  listeners.push_back(stage::eachTick([this] {
+    sortByFeet();
+    handleKeys();
+  }));
+  bool begins = pX < 0 || pY < 0;
+  player = &things->make<MapPlayer>(*this, begins ? Cell{Constants::PLAYER_X, Constants::PLAYER_Y} : Cell{pX, pY});
+  build();
+  player->updatePosition();
+}
+
+void Maps::teardown() {
+  for (int number : listeners) stage::stopListening(number), stage::stopTimer(number);
+  listeners.clear();
+}
+
+// ---------------------------------------------------------------- screens
+
+void Maps::build() {
+  screen = Screens::find(Screens::at({mapX, mapY}));
+  if (!screen) return stage::log("no screen at ", mapX, ", ", mapY);
+  art = ScreenArt::of(*screen);
+  grid.fill(FREE);
+  roof = inCave && !screen->roofs.empty() ? 0 : 1;
+  darkLevel = screen->count("torch");
+  MapData::init(screen->frame, *this);
+
+  // Ground, then what stands there, then spaces for blocks where nothing does.
+  static constexpr std::pair<std::string_view, Tile> ground[] = {
+      {"#RTb~AHDWCBPSGMfx123456789", WALL}, {"_", LEDGE_SOUTH}, {"]", LEDGE_EAST}, {"w", LILY}, {"^", LAVA}, {"c", CLOUD},
+      {"n", CAVE_ENTRANCE}, {"u", CAVE_EXIT}};
+  for (int i = 0; i < COLUMNS * ROWS; ++i)
+    for (auto& [chars, code] : ground)
+      if (chars.find(screen->at(Cell::at(i))) != chars.npos) addTile(code, Cell::at(i));
+  for (auto& plan : screen->things)
+    if (auto thing = makeThing(*this, plan)) {
+      auto& there = static_cast<MapThing&>(things->add(std::move(thing)));
+      objectData.push_back(&there);
+    }
+  for (auto& link : objectData) link->place();
+  for (int i = 0; i < COLUMNS * ROWS; ++i) {
+    char shown = screen->at(Cell::at(i));
+    if (shown != ':' && shown != 'o') continue;
+    if (grid[std::size_t(i)] == FREE) grid[std::size_t(i)] = PUSH_SPACE;
+    if (shown == 'o') blockPuzzle.push_back(Cell::at(i));
+  }
+  MapData::initScenes(*this);
+  if (darkLevel && lightness >= darkLevel) addLight();
+  checkSwitches();
+  sortByFeet();
+  prepareNeighbours();
+}
+
+void Maps::takeDown() {
+  blockDataLoad.clear();
+  for (auto& link : objectData)
+    if (link) link->remove();
+  objectData.clear();  // before the hero is placed, or scenes and foes of the old screen fire
+  grid.fill(FREE);
+  lightness = darkLevel = 0;
+  blockPuzzle.clear();
+}
+
+int Maps::worldAt(const std::string& side) const {
+  Cell there = Cell{mapX, mapY} + stepTo(side);
+  return Screens::at(there);
+}
+
+bool Maps::isShut(const std::string& side) const {
+  return !screen || screen->shut.count(side) || (!worldAt(side) && !(mapX == 0 && mapY == 0));
+}
+
+void Maps::sayShut(const std::string& side) {
+  if (!screen) return;
+  auto why = screen->shut.find(side);
+  if (why != screen->shut.end()) menu.showText(why->second);
+}
+
+// In the middle of a slide, or behind the curtain of a warp.
+void Maps::nextMap() {
+  takeDown();
+  lost = mapX == 0 && mapY == 0;
+  if (lost && !warpTarget && moveMap != DOWN) {
+    // The jungle's maze: up, left, up, right, right, for whoever can read the way.
+    static const std::string way[] = {UP, LEFT, UP, RIGHT, RIGHT};
+    lostn = moveMap == way[std::min(lostn, 4)] ? lostn + 1 : 0;
+    if (lostn == 5 && Items::bluescroll->quantity) ++mapX;
+  } else {
+    Cell to = Cell{mapX, mapY} + stepTo(moveMap);
+    mapX = to.x, mapY = to.y, lostn = 0;
+  }
+  if (warpTarget) {
+    player->cell = warpTarget->hero;
+    mapX = warpTarget->place.x, mapY = warpTarget->place.y;
+  } else {
+    mapVisits[std::size_t(mapY)][std::size_t(mapX)] = true;
+    Cell& cell = player->cell;
+    cell = {cell.x < 0 ? COLUMNS - 1 : cell.x >= COLUMNS ? 0 : cell.x, cell.y < 0 ? ROWS - 1 : cell.y >= ROWS ? 0 : cell.y};
+  }
+  moveMap.clear();
+  player->updatePosition();
+  lost = false;
+  if (warpTarget) fader->go("fadeIn");
+  warpTarget.reset();
+  build();
+  warpID = -1;
+}
+
+// Its neighbours are painted while the hero looks round here.
+void Maps::prepareNeighbours() {
+  ahead.clear();
+  const double scale = drawnScale;
+  std::vector<const MapScreen*> next;
+  for (auto& side : {LEFT, RIGHT, UP, DOWN})
+    if (auto* there = Screens::find(worldAt(side)); there && !screen->shut.count(side)) next.push_back(there);
+  for (auto* there : next) {
+    auto painted = ScreenArt::of(*there);
+    ahead.push_back(painted);
+    stage::drawAhead([painted, scale] { painted->prepare(scale); });
+  }
+}
+
+void Maps::slideBeside(const std::string& side) {
+  besideSide = side;
+  besideArt = nullptr;
+  if (side.empty()) return;
+  if (auto* there = Screens::find(worldAt(side))) besideArt = ScreenArt::of(*there);
+}
+
+void Maps::warp() {
+  struct Point {
+    Cell hero, place;
+  };
+  // Where each cat leads from the junction. There, its partner sits above the cell on which one lands.
+  static constexpr Point points[] = {{{8, 3}, {1, 6}}, {{6, 3}, {4, 5}}, {{2, 3}, {7, 5}}, {{6, 2}, {6, 9}},
+                                     {{3, 8}, {2, 9}}, {{5, 7}, {10, 5}}, {{7, 8}, {0, 2}}, {{9, 5}, {5, 2}},
+                                     {{11, 6}, {9, 3}}, {{5, 5}, {8, 0}}, {{8, 7}, {12, 6}}, {{5, 6}, {12, 1}}};
+  static constexpr Cell junction[] = {{3, 4}, {5, 4}, {7, 4}, {9, 4}, {11, 4}, {2, 6}, {4, 6}, {6, 6}, {8, 6}, {10, 6}, {1, 4}, {12, 6}};
+  if (warpID < 0 || warpID >= 12) return;
+  const int junctionScreen = 119;
+  if (screenNo() == junctionScreen) warpTarget = Target{points[warpID].hero, points[warpID].place};
+  else warpTarget = Target{junction[warpID], {11, 0}};
+}
+
+void Maps::startBattle(bool now) {
+  if (now) Game::startBattle();
+  else fader->go("fadeOut2");
+}
+
+// ---------------------------------------------------------------- puzzles
+
+bool Maps::holds(const Condition& condition) const {
+  using Term = Condition::Term;
+  return std::all_of(condition.terms.begin(), condition.terms.end(), [&](const Term& term) {
+    switch (term.kind) {
+      case Term::lit: return darkLevel > 0 && lightness >= darkLevel;
+      case Term::solved: return frozen();
+      case Term::on: return on(term.first);
+      case Term::off: return !on(term.first);
+      default: return on(term.first) != on(term.second);
+    }
+  });
+}
+
+void Maps::checkSwitches() {
+  for (auto& link : objectData)
+    if (link && link->plan.when.given) link->obey(holds(link->plan.when));
+}
+
+static void carryOut(const MapScreen::Deeds& deeds) {
+  for (auto& event : deeds.events) Events::happen(event);
+  for (int id : deeds.switches) FieldState::switchData[id] = true;
+}
+
+void Maps::checkBlocks(bool endsBusy) {
+  if (endsBusy) --busy;
+  auto covered = [&](Cell goal) { return tileAt(goal) == PUSH_BLOCK || tileAt(goal) == ICE_BLOCK; };
+  if (blockPuzzle.empty() || frozen() || !std::all_of(blockPuzzle.begin(), blockPuzzle.end(), covered)) return;
+  auto& blocks = blockData[screenNo()];
+  for (auto& link : objectData)
+    if (link && link->plan.kind == "push" && std::count(blockPuzzle.begin(), blockPuzzle.end(), link->cell)) blocks[link->number] = link->cell;
+  carryOut(screen->solved);
+  updateNPCs();
+  checkSwitches();
+}
+
+void Maps::addLight() {
+  if (++lightness < darkLevel) return;
+  lightness = darkLevel;
+  carryOut(screen->lit);
+  updateNPCs();
+  checkSwitches();
+}
+
+void Maps::updateNPCs() {
+  for (auto& link : objectData)
+    if (link && link->plan.kind == "npc") link->place();
+}
+
+// ---------------------------------------------------------------- walking
+
+bool Maps::tryNode(Cell from, const std::string& side) const {
+  if (Options::walkThroughWalls) return true;
+  Cell next = from + stepTo(side);
+  if (!next.inside()) return !isShut(side);
+  int to = tileAt(next), out = tileAt(from);
+  if (to == WALL || usable(to)) return false;
+  if ((to == LILY && !Items::leafyboots->quantity) || (to == LAVA && !Items::thermalboots->quantity) ||
+      (to == CLOUD && !Items::wingedboots->quantity))
+    return false;
+  return !(to == LEDGE_SOUTH && side == UP) && !(out == LEDGE_SOUTH && side == DOWN) && !(to == LEDGE_EAST && side == LEFT) &&
+         !(out == LEDGE_EAST && side == RIGHT);
+}
+
+bool Maps::keyOf(std::string_view role) const {
+  auto held = [](const char* one, const char* other) { return keyIsDown.count(one) || keyIsDown.count(other); };
+  if (role == LEFT) return held("left", "a");
+  if (role == RIGHT) return held("right", "d");
+  if (role == UP) return held("up", "w");
+  if (role == DOWN) return held("down", "s");
+  if (role == "close") return held("escape", "backspace");
+  return held("space", "return");
+}
+
+void Maps::handleKeys() {
+  if (!player) return;
+  if (++secondTimer >= stage::ticksPerSecond) {
+    secondTimer = 0;
+    player->passiveHeal();
+  }
+  if (keyOf("close") && !busy && !menu.isTalking()) menu.closeMenus();
+  const bool action = keyOf("action"), boxes = menu.isTalking() || menu.showsTreasure();
+  if (!action) space = true;
+  if (action && space && boxes) {
+    space = false;
+    clearText();
+  }
+  if (!Options::keyboard || !player || !player->cell.inside() || player->busy || busy) return;
+  if (action && space && !boxes) {
+    space = false;
+    menu.closeMenus();
+    interact = player->facing;
+    player->interact();
+    return;
+  }
+  for (auto& side : {UP, LEFT, RIGHT, DOWN}) {
+    if (!keyOf(side)) continue;
+    if (tryNode(player->cell, side)) {
+      clearText(true);
+      menu.closeMenus();
+      player->step(side);
+    } else {
+      bool turned = player->face(side);
+      if (turned) menu.closeMenus();
+      if (!(player->cell + stepTo(side)).inside() && !boxes && turned) sayShut(side);
+      if (turned) player->move();
+    }
+    return;
+  }
+}
+
+void Maps::clearText(bool advance) {
+  menu.hideTreasure();
+  if (!menu.isTalking()) return;
+  if (advance) menu.dropPages();
+  menu.moreText();
+}
+
+void Maps::findPath(Cell to, bool reuse) {
+  const std::array<std::string, 4> sides{LEFT, RIGHT, UP, DOWN};
+  if (!reuse) {
+    nodes.fill({});
+    const int start = player->cell.index();
+    nodes[std::size_t(start)].distance = 0;
+    while (true) {
+      // The nearest that isn't done; of equal ones the last.
+      int best = -1;
+      for (int i = 0; i < COLUMNS * ROWS; ++i)
+        if (!nodes[std::size_t(i)].done && (best < 0 || nodes[std::size_t(i)].distance <= nodes[std::size_t(best)].distance)) best = i;
+      if (best < 0) break;
+      Node& node = nodes[std::size_t(best)];
+      node.done = true;
+      if (node.distance == 999) break;
+      // One may leave a wall only if it has risen under the hero himself.
+      if (grid[std::size_t(best)] == WALL && best != start) continue;
+      for (auto& side : sides) {
+        Cell next = Cell::at(best) + stepTo(side);
+        if (!next.inside() || !tryNode(Cell::at(best), side)) continue;
+        Node& link = nodes[std::size_t(next.index())];
+        int distance = node.distance + (tileAt(next) == LAVA ? 5 : 1);
+        if (!link.done && link.distance > distance) link.distance = distance, link.previous = best;
+      }
+    }
+  }
+  path.clear();
+  isPath = to == player->cell || nodes[std::size_t(to.index())].previous >= 0;
+  if (!isPath) return;
+  for (int at = to.index(); at >= 0 && at != player->cell.index(); at = nodes[std::size_t(at)].previous) path.push_back(at);
+}
+
+// A press walks to that cell, or beside what stands there and acts on it.
+void Maps::select() {
+  keyIsDown.clear();
+  if (!player || busy || Options::keyboard || (player->busy && path.empty()) || !player->cell.inside()) return;
+  stage::Point at = fromCanvas(stage::pointer());
+  Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
+  if (at.x < 0 || at.y < 0 || !cell.inside()) return;
+  moveMap = cell.y == ROWS - 1 && cell.x > 0 ? DOWN : cell.y == 0 && cell.x < COLUMNS - 1 ? UP : cell.x == COLUMNS - 1 ? RIGHT : cell.x == 0 ? LEFT : "";
+  menu.closeMenus();
+  interact.clear();
+  if (usable(tileAt(cell))) {
+    moveMap.clear();
+    // Where he could stand, and how he would face it. Of equal ways the one from below wins.
+    const std::pair<Cell, std::string> places[] = {{{1, 0}, LEFT}, {{-1, 0}, RIGHT}, {{0, 1}, UP}, {{0, -1}, DOWN}};
+    std::vector<int> best;
+    bool known = false, found = false;
+    for (auto& [beside, side] : places) {
+      Cell place = cell + beside;
+      if (!place.inside()) continue;
+      findPath(place, known);
+      known = true;
+      if (!isPath || (found && (side == DOWN ? path.size() >= best.size() : path.size() > best.size()))) continue;
+      found = true, best = path, interact = side;
+    }
+    path = best;
+  } else {
+    findPath(cell);
+    if (path.empty() && cell != player->cell) moveMap.clear();
+  }
+  if (path.empty() && interact.empty() && moveMap.empty()) return;
+  if (menu.isTalking()) clearText(true);
+  player->move();
+}
+
+void Maps::highlight() {
+  auto* marker = static_cast<CellMarker*>(find("cursor2"));
+  auto* pointer = static_cast<Pointer*>(find("cursor"));
+  stage::Point at = fromCanvas(stage::pointer());
+  Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
+  bool shown = !Options::keyboard && !busy && at.x >= 0 && at.y >= 0 && cell.inside() && stage::touchedAt(stage::pointer()) == this;
+  marker->visible = pointer->visible = shown;
+  if (!shown) return;
+  marker->x = cell.x * CELL_WIDTH, marker->y = cell.y * CELL_HEIGHT;
+  pointer->x = at.x, pointer->y = at.y - 6;
+  int tile = tileAt(cell);
+  bool boots = (tile == LILY && !Items::leafyboots->quantity) || (tile == LAVA && !Items::thermalboots->quantity) ||
+               (tile == CLOUD && !Items::wingedboots->quantity);
+  marker->blocked = tile == WALL || boots;
+  if (marker->blocked) pointer->look = Pointer::BLOCKED;
+  else if (tile == SIGN_SPOT || tile == FACED_SIGN || tile == PERSON) pointer->look = Pointer::TALK;
+  else if (usable(tile)) pointer->look = Pointer::ACT;
+  else
+    pointer->look = cell.y == ROWS - 1   ? Pointer::TO_DOWN
+                    : cell.y == 0        ? Pointer::TO_UP
+                    : cell.x == COLUMNS - 1 ? Pointer::TO_RIGHT
+                    : cell.x == 0        ? Pointer::TO_LEFT
+                                         : Pointer::WALK;
+}
+
+// ---------------------------------------------------------------- looks
+
+// Whoever stands lower on the screen stands in front.
+void Maps::sortByFeet() {
+  auto& all = things->children();
+  for (int i = 1; i < int(all.size()); ++i) {
+    int to = i;
+    while (to > 0 && all[std::size_t(to - 1)]->y > all[std::size_t(i)]->y) --to;
+    if (to != i) all[std::size_t(i)]->setDepth(to);
+  }
+}
+
+void Maps::addGrid() {
+  Clip* shown = find("grid");
+  if (Options::mapGrid && !shown) make<Grid>();
+  else if (!Options::mapGrid && shown) shown->remove();
+}
+
+void Maps::roofTo(double alpha) {
+  const double step = alpha > roof ? 0.2 : -0.2;
+  for (int i = 1; i <= 5; ++i)
+    stage::after(i * 34, [self = stage::Link<Maps>(this), step, alpha, i] {
+      if (self) self->roof = i == 5 ? alpha : self->roof + step;
+    });
+}
+
+void Maps::draw(Canvas& canvas) const {
+  drawnScale = canvas.drawnScale();
+  if (art) art->ground.draw(canvas);
+  if (!besideArt) return;
+  Cell out = stepTo(besideSide);
+  canvas.push({1, 0, 0, 1, out.x * 700.0, out.y * 400.0});
+  besideArt->ground.draw(canvas);
+  if (besideArt->hasCrowns) besideArt->crowns.draw(canvas);
+  if (besideArt->hasRoofs) besideArt->roofs.draw(canvas);
+  canvas.pop();
+}

@@ -1,0 +1,115 @@
+// The field: one screen of the world, the hero on it, and what stands there. It shows one screen at a time; walking off
+// an edge leads to the next one.
+#pragma once
+#include <array>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "stage/clip.h"
+#include "world/field_state.h"
+#include "world/painter.h"
+#include "world/thing.h"
+
+class MapMenu;
+class MapPlayer;
+class ScreenFader;
+
+class Maps : public stage::Clip, public FieldState {
+ public:
+  explicit Maps(MapMenu& menu);
+  void script() override;  // its first frame starts the field
+  void teardown();
+
+  MapMenu& menu;
+  stage::Link<MapPlayer> player;
+  stage::Link<ScreenFader> fader;
+
+  // Activities that hold the player's hands: each adds one as it starts and takes one off as it ends.
+  int busy = 0;
+
+  int mapX = 1, mapY = 6;   // where in the world
+  int pX = -1, pY = -1;     // the hero's cell as the field starts; -1: where a new game begins
+  std::string moveMap;      // the edge that he is about to cross
+  std::string interact;     // the side on which he is about to act
+  const MapScreen* screen = nullptr;
+  int screenNo() const { return screen ? screen->frame : 0; }
+
+  // ---- the grid
+  std::array<int, COLUMNS * ROWS> grid{};
+  int tileAt(Cell cell) const { return cell.inside() ? grid[std::size_t(cell.index())] : FREE; }
+  void addTile(Tile code, Cell cell) {
+    if (cell.inside()) grid[std::size_t(cell.index())] = code;
+  }
+  // May he go from one cell to its neighbour on that side?
+  bool tryNode(Cell from, const std::string& side) const;
+
+  // ---- what stands there
+  std::vector<stage::Link<MapThing>> objectData;
+  std::vector<Cell> blockPuzzle;  // goals
+  int darkLevel = 0, lightness = 0;  // torches, and how many burn
+  bool holds(const Condition& condition) const;
+  void checkSwitches();               // doors, spikes and hidden chests obey their conditions
+  void checkBlocks(bool endsBusy = true);
+  void addLight();
+  void updateNPCs();
+  bool frozen() const { return blockData.count(screenNo()); }  // the blocks of a solved screen
+
+  // ---- going on
+  void nextMap();
+  // Leads nowhere yet: says why, if there is anything to say.
+  bool isShut(const std::string& side) const;
+  void sayShut(const std::string& side);
+  void startBattle(bool now = false);
+  void warp();
+  int warpID = -1;
+
+  // ---- input
+  static inline std::set<std::string> keyIsDown;
+  void handleKeys();
+  void clearText(bool advance = false);
+  void select();     // a press on the field
+  void highlight();  // the pointer over a cell
+  std::vector<int> path;  // cells to walk, the next one last
+  void findPath(Cell to, bool reuse = false);
+  bool isPath = false;
+
+  void addGrid();  // the option has changed
+  void roofTo(double alpha);
+  double roofAlpha() const { return roof; }
+
+  // While the screens slide: the one beside this one, and on which side it lies.
+  void slideBeside(const std::string& side);
+  void draw(stage::Canvas& canvas) const override;
+
+  // Sorted by their feet: things, people and the hero.
+  stage::Link<stage::Clip> things;
+
+ private:
+  void build();
+  void takeDown();
+  void sortByFeet();
+  void prepareNeighbours();
+  int worldAt(const std::string& side) const;
+  bool keyOf(std::string_view role) const;
+
+  std::shared_ptr<const ScreenArt> art, besideArt;
+  std::vector<std::shared_ptr<const ScreenArt>> ahead;  // neighbours, drawn on worker threads
+  std::string besideSide;
+  std::vector<int> listeners;
+  struct Node {
+    int distance = 999, previous = -1;
+    bool done = false;
+  };
+  std::array<Node, COLUMNS * ROWS> nodes;
+  struct Target {
+    Cell hero, place;
+  };
+  std::optional<Target> warpTarget;
+  bool space = true;  // the action key was released since it last acted
+  int secondTimer = 0;
+  bool lost = false;
+  int lostn = 0;
+  double roof = 1;
+  mutable double drawnScale = 1;  // neighbours are painted for the size at which this one is seen
+};

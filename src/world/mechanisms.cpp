@@ -1,0 +1,150 @@
+// What belongs to riddles: doors and spikes, levers, pedestals, torches.
+#include "anim/icon_art.h"
+#include "data/items.h"
+#include "menus/map_menu.h"
+#include "save/medals.h"
+#include "stage/sound.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/things.h"
+
+// ---------------------------------------------------------------- doors and spikes
+
+namespace {
+enum Moves { SHUT = 1, OPENS = 3, OPEN = 10, CLOSES = 11, CLOSED = 18 };
+}
+
+Barrier::Barrier(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), door(plan.kind == "door") {
+  frames = CLOSED;
+  look = !door ? "spikes" : plan.says("steel") ? "door-steel" : "door";
+  show(look);
+  open = Theme::find(maps.screen->theme).picture(look + (door ? "-open" : "-down"));
+}
+
+void Barrier::place() { tile(WALL); }
+
+void Barrier::obey(bool holds) {
+  if (holds == (state == 1)) return;
+  // One that is still moving turns round when it has arrived.
+  if (playing) return;
+  go(holds ? OPENS : CLOSES);
+}
+
+void Barrier::script() {
+  switch (frame()) {
+    case OPENS:
+      ++maps.busy;
+      stage::playSound(door ? "door" : "spikes");
+      break;
+    case CLOSES: ++maps.busy; break;
+    case OPEN - 1:
+      if (look == "door-steel") Medals::unlock("powerup");
+      break;
+    case OPEN:
+    case CLOSED:
+      stop();
+      state = frame() == OPEN;
+      tile(!state ? WALL : plan.says("into") ? CAVE_ENTRANCE : FREE);
+      --maps.busy;
+      obey(maps.holds(plan.when));
+      break;
+    default: break;
+  }
+}
+
+// It sinks into the ground.
+void Barrier::draw(stage::Canvas& canvas) const {
+  double sunk = frame() >= CLOSES ? 1 - (frame() - CLOSES) / 7.0 : frame() >= OPENS ? (frame() - OPENS) / 7.0 : 0;
+  if (sunk > 0) canvas.picture(open, {}, {float(sunk)});
+  if (sunk >= 1) return;
+  stage::Box box = picture.box();
+  canvas.pushClip({box.x, box.y, box.width, box.height});
+  canvas.picture(picture, stage::Matrix::at(0, sunk * box.height), {float(1 - sunk * 0.5)});
+  canvas.pop();
+}
+
+// ---------------------------------------------------------------- levers
+
+Lever::Lever(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), id(plan.whole(0)) {
+  frames = 8;
+  at(8, [this] {
+    go(1, false);
+    Maps::switchData[id] = !state;
+    place();
+    this->maps.checkSwitches();
+  });
+}
+
+void Lever::place() {
+  state = Maps::on(id);
+  show(state ? "switch-on" : "switch");
+  tile(SWITCH);
+}
+
+void Lever::use(MapPlayer& hero) {
+  maps.interact.clear();
+  hero.gesture();
+  stage::playSound("lever");
+  go(2);
+}
+
+// ---------------------------------------------------------------- pedestals
+
+Pedestal::Pedestal(Maps& maps, const MapScreen::Thing& plan)
+    : MapThing(maps, plan), id(plan.whole(0)), takeOnly(plan.says("take")), item(Items::find(plan.word(1))) {}
+
+void Pedestal::place() {
+  state = Maps::on(id);
+  show("ped");
+  // One that gives but doesn't take is only a stone once it is empty.
+  tile(!state && takeOnly ? WALL : PEDESTAL);
+}
+
+void Pedestal::use(MapPlayer& hero) {
+  maps.interact.clear();
+  if (!item) return;
+  hero.gesture();
+  if (!state && item->quantity <= 0) return wish(item);
+  Maps::switchData[id] = !state;
+  if (state) maps.menu.showTreasure({{.item = item}});
+  else --item->quantity;
+  stage::playSound("pedestal");
+  place();
+  maps.checkSwitches();
+}
+
+void Pedestal::draw(stage::Canvas& canvas) const {
+  MapThing::draw(canvas);
+  if (state && item) canvas.picture(anim::icon(item->icon), stage::Matrix::at(-17, -61, 0.68, 0.68));
+}
+
+// ---------------------------------------------------------------- torches
+
+Torch::Torch(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan) {
+  frames = 15;
+  at(8, [this] { show("torch-lit"); });
+  at(14, [] { Medals::unlock("flash"); });
+  at(15, [this] {
+    stop();
+    tile(WALL);
+    Maps::torchData[this->maps.screenNo()][number] = Maps::DONE;
+    this->maps.addLight();
+  });
+}
+
+void Torch::place() {
+  state = Maps::mark(Maps::torchData, maps.screenNo(), number) == Maps::DONE;
+  show(state ? "torch-lit" : "torch");
+  tile(state ? WALL : ::TORCH);
+  if (state) ++maps.lightness;
+}
+
+void Torch::use(MapPlayer& hero) {
+  maps.interact.clear();
+  hero.gesture();
+  if (!Items::candle->quantity) return wish(Items::candle);
+  if (state) return;
+  state = 1;
+  stage::playSound("torch");
+  go(2);
+}

@@ -1,0 +1,37 @@
+// The townsfolk: what they say, the errands they have, and whether those are told and done. They stand in
+// content/townsfolk.txt; how they look is told in figures/people.
+#pragma once
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "shell/thing.h"
+#include "world/dialogue.h"
+#include "world/goods.h"
+
+struct NPC : Quest {
+  std::string key;
+  std::vector<Page> dialogue;   // before
+  std::vector<Page> dialogue2;  // after the event; for an errand: reminder, thanks, afterwards
+  std::string event;
+  Goods rewards;
+  bool flag2 = false;  // the errand has been told; `flag` falls once it, or the gift, is done
+
+  Goods wanted() const;
+  bool happened() const;  // its event
+  // Whether everything wanted is there; takes it then.
+  bool checkQuest(bool take = true);
+  void init() { flag = true, flag2 = false; }
+};
+
+namespace NPCs {
+
+// In the order in which saves count them.
+extern std::deque<NPC> ALL_NPCS;
+extern std::vector<NPC*> questList;
+NPC* find(std::string_view key);  // logged if unknown
+void load();
+void init();         // as in a new game
+void countQuests();  // medals for errands
+
+}  // namespace NPCs

@@ -1,0 +1,86 @@
+// What a tool clears out of the way: young trees, cracked rocks, and spots where a ladder helps.
+#include "data/items.h"
+#include "menus/map_menu.h"
+#include "save/medals.h"
+#include "stage/sound.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/things.h"
+
+struct Obstacle::Kind {
+  std::string_view name;
+  Item** tool;
+  Tile tile;
+  FieldState::Marks* done;
+  const char *medal, *loot, *sound;
+  int clearAt, frames;
+};
+
+static const Obstacle::Kind* kindOf(std::string_view name);
+
+Obstacle::Obstacle(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), kind(*kindOf(plan.kind)) {
+  frames = kind.frames;
+  show(plan.kind);
+  if (plan.kind == "rock") cleared = Theme::find(maps.screen->theme).picture("rock-open");
+  if (plan.kind == "ladder") {
+    // It lies the way one walks over it.
+    auto open = [&](Cell beside) {
+      char there = maps.screen->at(cell + beside);
+      return there != ' ' && std::string_view("#RTb~AHDWCBPSGMfx").find(there) == std::string_view::npos;
+    };
+    bool across = open({-1, 0}) && open({1, 0});
+    cleared = Theme::find(maps.screen->theme).picture(across ? "ladder-across" : "ladder-along");
+  }
+  at(kind.clearAt, [this] { Medals::unlock(kind.medal); });
+  at(kind.frames, [this] {
+    --this->maps.busy;
+    clear();
+  });
+}
+
+static const Obstacle::Kind* kindOf(std::string_view name) {
+  static const Obstacle::Kind kinds[] = {
+      {"tree", &Items::axe, TREE, &FieldState::bushData, "cut", "tree", "chop", 27, 29},
+      {"rock", &Items::hammer, ROCK, &FieldState::rockData, "rocksmash", "rock", "smash", 27, 30},
+      {"ladder", &Items::stepladder, LADDER, &FieldState::ladderData, "ladder", nullptr, "ladder", 20, 23}};
+  return name == "tree" ? &kinds[0] : name == "rock" ? &kinds[1] : &kinds[2];
+}
+
+void Obstacle::place() {
+  if (Maps::mark(*kind.done, maps.screenNo(), number) == Maps::DONE) clear();
+  else tile(kind.tile);
+}
+
+void Obstacle::clear() {
+  go(1, false);
+  state = 1;
+  picture = cleared;
+  (*kind.done)[maps.screenNo()][number] = Maps::DONE;
+  tile(FREE);
+  if (kind.tile == LADDER || kind.tile == ROCK) y = cell.y * CELL_HEIGHT + 2;  // it lies on the ground
+}
+
+void Obstacle::use(MapPlayer& hero) {
+  maps.interact.clear();
+  hero.gesture();
+  if (!(*kind.tool)->quantity) return wish(*kind.tool);
+  if (state) return;
+  state = 1;
+  ++maps.busy;
+  stage::playSound(kind.sound);
+  go(2);
+  if (!kind.loot) return;
+  Goods found;
+  for (Item* item : Items::loot(kind.loot)) found.push_back({.item = item});
+  if (!found.empty()) maps.menu.showTreasure(found);
+}
+
+void Obstacle::draw(stage::Canvas& canvas) const {
+  if (!picture) return;
+  const double gone = frame() > 1 ? double(frame()) / kind.frames : 0;
+  stage::Matrix place;
+  if (frame() > 1 && kind.tile == TREE) place = stage::Matrix::at(0, 0, 1, 1, gone < 0.4 ? std::sin(frame() * 1.9) * 3 : 85 * std::pow((gone - 0.4) / 0.6, 2));
+  else if (frame() > 1) place = stage::Matrix::at(std::sin(frame() * 2.3) * 2 * (1 - gone), 0);
+  if (picture == cleared && state) place = stage::Matrix::at(0, kind.tile == LADDER || kind.tile == ROCK ? FOOT - 2 : 0);
+  canvas.picture(picture, place, {gone > 0.7 ? float((1 - gone) / 0.3) : 1.f});
+}

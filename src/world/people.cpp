@@ -1,0 +1,98 @@
+// Townsfolk, their counters, and what can be read or happens where one steps.
+#include "menus/map_menu.h"
+#include "shell/game.h"
+#include "battle/player.h"
+#include "stage/chance.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/npcs.h"
+#include "world/things.h"
+
+Townsperson::Townsperson(Maps& maps, const MapScreen::Thing& plan)
+    : MapThing(maps, plan), npc(NPCs::find(plan.word(0))), start(stage::looks.below(300)) {
+  turn(plan.words.size() > 1 ? std::string(plan.word(1)) : DOWN);
+}
+
+void Townsperson::turn(const std::string& side) {
+  if (npc) figure = anim::Figure::person(npc->key).seenFrom(side);
+}
+
+void Townsperson::place() {
+  if (!npc) return;
+  tile(PERSON);
+  bool gift = npc->flag && !npc->rewards.empty() && npc->happened();
+  sign = gift || (npc->flag && npc->flag2 && npc->checkQuest(false)) ? "!" : npc->flag && npc->flag2 ? "..." : "";
+}
+
+void Townsperson::talk(MapPlayer& hero) {
+  if (!npc) return;
+  turn(opposite(hero.facing));
+  maps.menu.talkTo(*npc);
+  maps.updateNPCs();
+}
+
+void Townsperson::draw(stage::Canvas& canvas) const {
+  if (!figure) return;
+  canvas.push(stage::Matrix::at(0, 0, 0.54, 0.54));
+  figure.draw(canvas, double(stage::ticks() + start));
+  canvas.pop();
+  if (sign.empty()) return;
+  canvas.push(stage::Matrix::at(14, -62 + std::sin(double(stage::ticks() + start) / 7) * 1.5, 0.9, 0.9));
+  drawBubble(canvas, {}, sign);
+  canvas.pop();
+}
+
+void ShopCounter::use(MapPlayer& hero) {
+  maps.interact.clear();
+  hero.gesture();
+  maps.menu.showShop(std::string(plan.word(0)));
+}
+
+Sign::Sign(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), face(plan.says("face")) {}
+
+void Sign::talk(MapPlayer&) {
+  auto& pages = Dialogue::sign(plan.word(0));
+  const int leader = Game::party.front()->playerNo;
+  const Page& page = pages.size() > 1 ? pages[std::min(std::size_t(leader - 1), pages.size() - 1)] : pages.front();
+  maps.menu.dropPages();
+  maps.menu.showText(page.text, page.emotion);
+}
+
+SceneSpot::SceneSpot(Maps& maps, const MapScreen::Thing& plan, const MapScreen::Scene& scene) : MapThing(maps, plan), scene(scene) {}
+
+void SceneSpot::place() {
+  if (maps.tileAt(cell) == FREE) tile(SCENE_SPOT);
+}
+
+void SceneSpot::arrive(MapPlayer&) {
+  int& seen = Maps::sceneData[maps.screenNo()][scene.id];
+  if (seen) return;
+  seen = Maps::DONE;
+  maps.menu.playScene(Dialogue::scene(scene.dialogue));
+}
+
+std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan) {
+  const std::string& kind = plan.kind;
+  auto make = [&]<class Kind>(std::type_identity<Kind>) -> std::unique_ptr<MapThing> { return std::make_unique<Kind>(maps, plan); };
+  if (kind == "npc") return make(std::type_identity<Townsperson>());
+  if (kind == "shop") return make(std::type_identity<ShopCounter>());
+  if (kind == "sign") return make(std::type_identity<Sign>());
+  if (kind == "chest") return make(std::type_identity<Chest>());
+  if (kind == "ped") return make(std::type_identity<Pedestal>());
+  if (kind == "switch") return make(std::type_identity<Lever>());
+  if (kind == "key") return make(std::type_identity<KeyBlock>());
+  if (kind == "door" || kind == "spikes") return make(std::type_identity<Barrier>());
+  if (kind == "torch") return make(std::type_identity<Torch>());
+  if (kind == "tree" || kind == "rock" || kind == "ladder") return make(std::type_identity<Obstacle>());
+  if (kind == "bunny") return make(std::type_identity<HealingBunny>());
+  if (kind == "push") return make(std::type_identity<PushBlock>());
+  if (kind == "animal") return make(std::type_identity<Animal>());
+  if (kind == "cat") return make(std::type_identity<WarpCat>());
+  if (kind == "foe") return make(std::type_identity<MapFoe>());
+  if (kind == "scene") {
+    auto& scene = maps.screen->scenes[std::size_t(plan.number)];
+    if (scene.gate.opens()) return std::make_unique<SceneSpot>(maps, plan, scene);
+  }
+  return nullptr;
+}

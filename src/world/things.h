@@ -1,0 +1,205 @@
+// All kinds of things on the map. Each .cpp file holds what a player would look for under its name.
+#pragma once
+#include "anim/figure.h"
+#include "world/goods.h"
+#include "world/thing.h"
+
+struct NPC;
+
+// ---- blocks.cpp
+class PushBlock : public MapThing {  // an icy one slides until something stops it
+ public:
+  PushBlock(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+  void script() override;
+
+ private:
+  void land();
+  const bool ice;
+  Cell way;
+};
+
+class KeyBlock : public MapThing {
+ public:
+  KeyBlock(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  void open();
+  Item* item;
+};
+
+// ---- chest.cpp
+class Chest : public MapThing {
+ public:
+  Chest(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+  void obey(bool holds) override;
+  void script() override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  enum { HIDDEN = -1, CLOSED, OPENED };
+  const bool secret;
+};
+
+// ---- mechanisms.cpp
+class Barrier : public MapThing {  // doors and spikes: they obey their condition
+ public:
+  Barrier(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void obey(bool holds) override;
+  void script() override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  const bool door;
+  std::string look;
+  stage::Picture open;
+};
+
+class Lever : public MapThing {
+ public:
+  Lever(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+
+ private:
+  const int id;
+};
+
+class Pedestal : public MapThing {
+ public:
+  Pedestal(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  const int id;
+  const bool takeOnly;
+  Item* item;
+};
+
+class Torch : public MapThing {
+ public:
+  Torch(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+};
+
+// ---- obstacles.cpp
+class Obstacle : public MapThing {  // tree, cracked rock, ladder spot: a tool clears them for good
+ public:
+  Obstacle(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
+  struct Kind;
+
+ private:
+  void clear();
+  const Kind& kind;
+  stage::Picture cleared;
+};
+
+// ---- animals.cpp
+class Animal : public MapThing {  // chickens and pigs
+ public:
+  Animal(Maps& maps, const MapScreen::Thing& plan);
+  void place() override { tile(::ANIMAL); }
+  void use(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  anim::Figure figure;
+  const bool chicken;
+};
+
+class HealingBunny : public MapThing {
+ public:
+  HealingBunny(Maps& maps, const MapScreen::Thing& plan);
+  void place() override { tile(HELPER); }
+  void use(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  anim::Figure figure;
+};
+
+class WarpCat : public MapThing {
+ public:
+  WarpCat(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  anim::Figure figure;
+};
+
+// ---- map_foe.cpp
+class MapFoe : public MapThing {
+ public:
+  MapFoe(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  void use(MapPlayer& hero) override;
+  void arrive(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  void fight();
+  const bool unseen;
+  anim::Figure figure;
+  double size = 0.54;
+  int start = 0;
+};
+
+// ---- people.cpp
+class Townsperson : public MapThing {
+ public:
+  Townsperson(Maps& maps, const MapScreen::Thing& plan);
+  void place() override;
+  bool speaks(bool faced) const override { return faced; }
+  void talk(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  void turn(const std::string& side);
+  NPC* npc;
+  anim::Figure figure;
+  std::string sign;  // over the head: "!" has something to give, "..." still wants something
+  int start = 0;
+};
+
+class ShopCounter : public MapThing {
+ public:
+  using MapThing::MapThing;
+  void place() override { tile(COUNTER); }
+  void use(MapPlayer& hero) override;
+};
+
+class Sign : public MapThing {
+ public:
+  Sign(Maps& maps, const MapScreen::Thing& plan);
+  void place() override { tile(face ? FACED_SIGN : SIGN_SPOT); }
+  bool speaks(bool faced) const override { return faced == face; }
+  void talk(MapPlayer& hero) override;
+
+ private:
+  const bool face;  // the thing itself is looked at, from beside it
+};
+
+class SceneSpot : public MapThing {
+ public:
+  SceneSpot(Maps& maps, const MapScreen::Thing& plan, const MapScreen::Scene& scene);
+  void place() override;
+  void arrive(MapPlayer& hero) override;
+
+ private:
+  const MapScreen::Scene& scene;
+};

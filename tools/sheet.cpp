@@ -11,12 +11,16 @@
 #include "anim/panels.h"
 #include "anim/svg.h"
 #include "data/reader.h"
+#include "data/texts.h"
+#include "pilot/pilot.h"
+#include "shell/debug.h"
+#include "shell/main.h"
 #include "stage/content.h"
 #include "stage/stage.h"
 #include "stage/text.h"
 #include "world/backdrop.h"
-#include "world/painter.h"
 #include "effect_sheet.h"
+#include "world/screen.h"
 
 namespace {
 
@@ -444,19 +448,24 @@ void interface(const std::string& to) {
   screen.save(to);
 }
 
-// Every screen of the world as it is painted, three in a row.
+// Every screen of the world as one enters it, three in a row.
 void screens(const std::string& to) {
   constexpr double zoom = 0.9, wide = 706, high = 406;
-  int rows = int(Screens::all().size() + 2) / 3;
+  Main::start();
+  Main::initState();
+  Debug::showCutscenes = false;
+  setLanguage(ENGLISH);
+  int rows = int(Screens::all().size() + 2) / 3, i = 0;
   Screen sheet(int(3 * wide * zoom), int(rows * high * zoom));
   Canvas all(zoom);
-  int i = 0;
   for (auto& [number, screen] : Screens::all()) {
-    auto art = ScreenArt::of(screen);
+    pilot::Pilot().run("map " + std::to_string(number));
+    all.push(Matrix::at(i % 3 * wide - areaX, i / 3 * high - areaY));
+    all.pushClip({areaX, areaY, 700, 400});
+    draw(all);
+    all.pop();
+    all.pop();
     all.push(Matrix::at(i % 3 * wide, i / 3 * high));
-    art->ground.draw(all);
-    if (art->hasCrowns) art->crowns.draw(all);
-    all.picture(art::light(Theme::find(screen.theme)));
     drawText(all, std::to_string(number), {.size = 22, .outline = rgb(0x1c1a38), .outlineWidth = 3});
     all.pop();
     ++i;

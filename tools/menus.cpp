@@ -38,7 +38,7 @@ void tooltips() {
   page.x = -stage::areaX;
   page.y = -stage::areaY;
   static const Quest quest{
-      "Ellie", texts("place.GREENWOOD"), {{Items::find("muffin"), 2}, {Items::find("kiwi"), 1}}, true};
+      texts("person.ellie.name"), texts("place.GREENWOOD"), {{Items::find("muffin"), 2}, {Items::find("kiwi"), 1}}, true};
   Battle::currentPlayer = Players::player1;
   struct Shown {
     double x, y;
@@ -81,7 +81,7 @@ void icons() {
       if (player != 5) all.back()->player = player;
     }
   };
-  static const Quest quest{"Ellie", texts("place.GREENWOOD"), {}, true};
+  static const Quest quest{texts("person.ellie.name"), texts("place.GREENWOOD"), {}, true};
   add(Spells::find("fireball"), Icon::SKILL);
   add(Spells::summons[3], Icon::SUMMON);
   add(Spells::defend, Icon::TACTIC);

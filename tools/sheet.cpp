@@ -15,6 +15,7 @@
 #include "pilot/pilot.h"
 #include "shell/debug.h"
 #include "shell/main.h"
+#include "shell/options.h"
 #include "stage/content.h"
 #include "stage/stage.h"
 #include "stage/text.h"
@@ -453,7 +454,7 @@ void screens(const std::string& to) {
   constexpr double zoom = 0.9, wide = 706, high = 406;
   Main::start();
   Main::initState();
-  Debug::showCutscenes = false;
+  Debug::showCutscenes = Options::showTips = false;
   setLanguage(ENGLISH);
   int rows = int(Screens::all().size() + 2) / 3, i = 0;
   Screen sheet(int(3 * wide * zoom), int(rows * high * zoom));

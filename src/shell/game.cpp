@@ -17,6 +17,7 @@ void init() { party = {Players::player4}; }
 void startBattle() {
   onDeathList.clear();
   fleeable = true;
+  gameOver = false;
   skipAutosave = true;
   onDeath2 = nullptr;
   onDeath = [] {
@@ -60,7 +61,7 @@ void endBattle() {
   foes = nullptr;
   Battle::teardown();
   mode = MAP;
-  if (!std::exchange(gameOver, false) && !tempSave.empty()) MapMenu::enter();
+  if (!gameOver && !tempSave.empty()) MapMenu::enter();
 }
 
 }  // namespace Game

@@ -20,7 +20,7 @@ MapFoe::MapFoe(Maps& maps, const MapScreen::Thing& plan)
                                                                                      : anim::Figure::foe(body, variant);
   // Great ones shrink until they leave room to see what is behind them.
   stage::Box box = figure.box();
-  size = std::min({0.54 * kind->graphicScale / 100, 96 / std::max(1.0, box.width), 84 / std::max(1.0, box.height)});
+  size = std::min({0.54 * kind->graphicScale / 100, 125 / std::max(1.0, box.width), 108 / std::max(1.0, box.height)});
 }
 
 void MapFoe::place() {

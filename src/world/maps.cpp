@@ -380,11 +380,12 @@ void Maps::handleKeys() {
     if (tryNode(player->cell, side)) {
       clearText(true);
       menu.closeMenus();
+      shutSaid = false;
       player->step(side);
     } else {
       bool turned = player->face(side);
       if (turned) menu.closeMenus();
-      if (!(player->cell + stepTo(side)).inside() && !boxes && turned) sayShut(side);
+      if (!(player->cell + stepTo(side)).inside() && !boxes && !std::exchange(shutSaid, true)) sayShut(side);
       if (turned) player->move();
     }
     return;

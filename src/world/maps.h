@@ -107,6 +107,7 @@ class Maps : public stage::Clip, public FieldState {
   };
   std::optional<Target> warpTarget;
   bool space = true;  // the action key was released since it last acted
+  bool shutSaid = false;  // why one can't go on here
   int secondTimer = 0;
   bool lost = false;
   int lostn = 0;

@@ -108,7 +108,7 @@ void Pedestal::use(MapPlayer& hero) {
   Maps::switchData[id] = !state;
   if (state) maps.menu.showTreasure({{.item = item}});
   else --item->quantity;
-  stage::playSound("pedestal");
+  stage::playSound("equip");
   place();
   maps.checkSwitches();
 }

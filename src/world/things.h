@@ -178,7 +178,7 @@ class Townsperson : public MapThing {
 
 class ShopCounter : public MapThing {
  public:
-  using MapThing::MapThing;
+  ShopCounter(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan) { show("shop"); }
   void place() override { tile(COUNTER); }
   void use(MapPlayer& hero) override;
 };

@@ -1,0 +1,207 @@
+// The field: small screens of our own, played with keys and clicks as a player would.
+#include <gtest/gtest.h>
+
+#include "battle/player.h"
+#include "data/items.h"
+#include "menus/map_menu.h"
+#include "pilot/auto_player.h"
+#include "pilot/pilot.h"
+#include "pilot/state.h"
+#include "shell/debug.h"
+#include "shell/events.h"
+#include "shell/game.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/log.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/npcs.h"
+
+namespace {
+
+constexpr const char* HEAD = "area: town1\ntheme: town\nmusic: SILENCE\n";
+
+class Field : public testing::Test {
+ protected:
+  void SetUp() override {
+    stage::clear();
+    Main::start();
+    Main::initState();
+    Options::keyboard = false;
+    stage::rules.seed(1), stage::looks.seed(2);
+    logged = stage::logCount();
+  }
+  void TearDown() override {
+    EXPECT_EQ(stage::logCount(), logged) << "something was logged";
+    pilot::autoOn = false;
+    Options::keyboard = false;
+    stage::clear();
+    Screens::clear();
+  }
+
+  // Rows that aren't given are free ground.
+  void lay(int number, const std::string& head, std::vector<std::string> rows, const std::string& things) {
+    std::string text = HEAD + head + '\n';
+    rows.resize(10);
+    for (auto& row : rows) text += (row.empty() ? ".............." : row) + '\n';
+    Screens::put(number, text + '\n' + things);
+    FieldState::newGame();
+  }
+  void play(const std::string& script) {
+    std::istringstream lines(script);
+    pilot::Pilot player;
+    EXPECT_TRUE(player.run(lines)) << player.error;
+  }
+  int tile(int x, int y) { return Game::maps->tileAt({x, y}); }
+  int logged = 0;
+};
+
+TEST_F(Field, KeysAndClicksWalkTheSameWayOverTwoScreens) {
+  lay(13, "place: 1 6\n", {"", "", "", "##########..##"}, "");
+  lay(14, "place: 2 6\n", {}, "sign0 3 4 greenwoodExit\n");
+  play("map 13 12 4\nkey right 45");
+  for (int i = 0; i < 30; ++i) stage::tick();
+  play("expect Maps.screen=13");  // keys are off
+  play("walk 13 4\nwait 40\nexpect Maps.screen=14\nexpect Maps.y=4\nexpect Maps.busy=0\nwalk 3 4\nexpect Maps.facing=up\nexpect Maps.talking=true");
+  Options::keyboard = true;
+  play("map 13 12 4\nkey right 9\nwait 40\nexpect Maps.screen=14\nexpect Maps.x=0\nexpect Maps.y=4\nexpect Maps.busy=0");
+  play("key left 2\nwait 40\nexpect Maps.screen=13\nexpect Maps.x=13\nkey up 2\nwait 12\nexpect Maps.y=4\nexpect Maps.facing=up");
+  // Nothing lies in the west, so nobody leaves there.
+  play("map 13 0 5\nkey left 30\nexpect Maps.x=0\nexpect Maps.screen=13");
+}
+
+TEST_F(Field, LedgesAndBootsDecideTheWay) {
+  lay(13, "place: 1 6\n", {"....#.........", "...._....w....", "....#####w####"}, "");
+  play("map 13 4 0");
+  auto& field = *Game::maps;
+  EXPECT_FALSE(field.tryNode({4, 1}, DOWN));
+  EXPECT_FALSE(field.tryNode({4, 2}, UP));
+  EXPECT_TRUE(field.tryNode({5, 1}, LEFT));
+  field.findPath({9, 5});
+  EXPECT_FALSE(field.path.empty());
+  EXPECT_EQ(std::count(field.path.begin(), field.path.end(), (Cell{9, 2}.index())), 0);
+  Items::leafyboots->quantity = 1;
+  field.player->cell = {9, 0};
+  field.findPath({9, 3});
+  EXPECT_EQ(field.path.size(), 3u);
+}
+
+TEST_F(Field, BlocksOnTheirGoalsDropAChestThatOpensOnce) {
+  lay(13, "place: 1 6\nsolved: event OPEN_CAVE_DOOR switch 18\n", {"", "", "", "...:::o......."},
+      "push0 4 3\nchest1 8 6 falls when solved\ndoor0 10 5 when 18\n");
+  lay(14, "place: 2 6\n", {}, "");
+  play("map 13 2 3");
+  EXPECT_EQ(tile(8, 6), FREE);
+  EXPECT_EQ(tile(10, 5), WALL);
+  play("walk 4 3\nwait 30\nwalk 5 3\nwait 60\nexpect Maps.busy=0\nexpect Events.OPEN_CAVE_DOOR=true");
+  EXPECT_EQ(tile(6, 3), PUSH_BLOCK);
+  EXPECT_EQ(tile(8, 6), CLOSED_CHEST);
+  EXPECT_EQ(tile(10, 5), FREE);
+  play("walk 8 6\nwait 30");
+  EXPECT_EQ(tile(8, 6), WALL);
+  // All is so after leaving and coming back, and the block can't be moved any more.
+  play("map 14 3 3\nmap 13 5 3\nwait 30\nwalk 6 3\nwait 30");
+  EXPECT_EQ(tile(6, 3), PUSH_BLOCK);
+  EXPECT_EQ(tile(8, 6), WALL);
+  EXPECT_EQ(tile(10, 5), FREE);
+}
+
+TEST_F(Field, IceSlidesUntilSomethingStopsIt) {
+  lay(13, "place: 1 6\n", {"", "", "", "..::::::#....."}, "push0 3 3 ice\n");
+  play("map 13 1 3\nwalk 3 3\nwait 90\nexpect Maps.busy=0");
+  EXPECT_EQ(tile(7, 3), ICE_BLOCK);
+  EXPECT_EQ(tile(5, 3), PUSH_SPACE);
+}
+
+TEST_F(Field, ALeverOpensADoorAndClosesItAgain) {
+  lay(13, "place: 1 6\n", {}, "switch0 4 3 130\ndoor0 8 3 when 130\nspikes0-1 9 5 when !130\n");
+  play("map 13 2 3\nwait 20");
+  EXPECT_EQ(tile(9, 5), FREE);
+  for (int open : {1, 0, 1}) {
+    play("walk 4 3\nwait 40\nexpect Maps.busy=0");
+    EXPECT_EQ(tile(8, 3), open ? FREE : WALL);
+    EXPECT_EQ(tile(10, 5), open ? WALL : FREE);
+  }
+}
+
+TEST_F(Field, ToolsKeysAndTorches) {
+  lay(13, "place: 1 6\nlit: event OPEN_RUIN_DOOR\n", {}, "tree0 3 3\nkey0 5 3 copperkey\ntorch0 7 3\nped0 9 3 133 egg take\n");
+  play("map 13 3 5\nwalk 3 3\nwait 60");
+  EXPECT_EQ(tile(3, 3), TREE);
+  Items::axe->quantity = Items::candle->quantity = Items::find("copperkey")->quantity = 1;
+  const int eggs = Items::find("egg")->quantity;
+  play("walk 3 3\nwait 60\nwalk 5 3\nwait 60\nwalk 7 3\nwait 60\nwalk 9 3\nwait 30\nexpect Maps.busy=0\nexpect Events.OPEN_RUIN_DOOR=true");
+  EXPECT_EQ(tile(3, 3), FREE);
+  EXPECT_EQ(tile(5, 3), FREE);
+  EXPECT_EQ(tile(7, 3), WALL);
+  EXPECT_EQ(tile(9, 3), WALL);
+  EXPECT_EQ(Items::find("copperkey")->quantity, 0);
+  EXPECT_EQ(Items::find("egg")->quantity, eggs + 1);
+}
+
+TEST_F(Field, AFoeFightsOnceAndIsBackAfterAChangeOfArea) {
+  lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\nbattle 1: SlimeGreen:1\n", {}, "foe0 4 3 SlimeGreen returns\nfoe1 8 8 unseen\n");
+  lay(14, "place: 2 6\n", {}, "");
+  pilot::autoOn = true;
+  for (Player* hero : Players::PLAYERS) hero->base[Stats::ATTACK] = 5000;
+  play("map 13 2 3\nwalk 4 3\nuntil Game.mode=battle 60\nuntil Game.mode=map 4000\nwait 20\nexpect Maps.x=3\nexpect Maps.busy=0");
+  EXPECT_EQ(Maps::foeData[13][0], Maps::RETURNS);
+  EXPECT_EQ(tile(4, 3), FREE);
+  play("walk 8 8\nuntil Game.mode=battle 60\nuntil Game.mode=map 4000\nwait 20\nexpect Maps.y=8");
+  EXPECT_EQ(tile(8, 8), FREE);
+  Maps::respawnFoes();
+  play("map 14\nmap 13 2 3");
+  EXPECT_EQ(tile(4, 3), FOE);
+  EXPECT_EQ(tile(8, 8), FREE);
+}
+
+TEST_F(Field, AnErrandIsToldPaidAndRemembered) {
+  lay(13, "place: 1 6\n", {}, "npc0 4 3 ellie\n");
+  Items::find("muffin")->quantity = 0;
+  NPC& ellie = *NPCs::find("ellie");
+  play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true");
+  EXPECT_TRUE(ellie.flag2 && ellie.flag);
+  EXPECT_TRUE(Game::maps->menu.showsTreasure());
+  const int combs = Items::find("honeycomb")->quantity;
+  Items::find("muffin")->quantity = 1;
+  play("walk 2 3\nexpect Maps.talking=false\nwalk 4 3");
+  EXPECT_FALSE(ellie.flag);
+  EXPECT_EQ(Items::find("muffin")->quantity, 0);
+  EXPECT_EQ(Items::find("honeycomb")->quantity, combs + 1);
+  play("walk 2 3\nwalk 4 3\nexpect Maps.talking=true");
+  EXPECT_EQ(Items::find("honeycomb")->quantity, combs + 1);
+}
+
+TEST_F(Field, TwoScenesAtOnceComeOneAfterTheOther) {
+  lay(13, "place: 1 6\nscene 0: firewood\nscene 1: lilypads\nscene 2: behindTree at 5 3\n", {}, "");
+  play("map 13 4 3\nexpect Maps.talking=true\nexpect Maps.busy=1");
+  int pages = 0;
+  while (Game::maps->menu.isTalking() && ++pages < 20) play("press 500,300\nwait 2");
+  EXPECT_EQ(pages, 4);
+  play("expect Maps.busy=0\nwalk 5 3\nexpect Maps.talking=true\nexpect Maps.busy=1\npress 500,300\npress 500,300\nexpect Maps.busy=0");
+  play("map 13 4 3\nexpect Maps.talking=false\nwalk 5 3\nexpect Maps.talking=false");
+}
+
+TEST_F(Field, ACatTakesOneToTheJunctionAndBack) {
+  Screens::clear();
+  play("map 13 8 3\nread\nwait 2");
+  while (Game::maps->menu.isTalking()) play("press 500,300");
+  play("walk 8 2\nuntil Maps.screen=119 200\nwait 30\nexpect Maps.busy=0\nexpect Maps.x=3\nexpect Maps.y=4");
+  play("walk 3 3\nuntil Maps.screen=13 200\nwait 30\nexpect Maps.busy=0\nexpect Maps.x=8\nexpect Maps.y=3");
+}
+
+// Whoever lays out a screen learns here that something on it can't be built.
+TEST_F(Field, EveryScreenCanBeEntered) {
+  Screens::clear();
+  Debug::showCutscenes = false;
+  for (auto& [number, screen] : Screens::all()) {
+    play("map " + std::to_string(number));
+    EXPECT_EQ(Game::maps->screenNo(), number);
+    stage::Canvas canvas;
+    stage::draw(canvas);
+  }
+  Debug::showCutscenes = true;
+}
+
+}  // namespace

@@ -26,6 +26,7 @@
 #include "stage/chance.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "world/screen.h"
 
 namespace {
 
@@ -457,6 +458,50 @@ TEST_F(BattleRules, ThreeWavesUntilVictory) {
   EXPECT_EQ(SaveData::foesDefeated, 4);
   EXPECT_GT(vuza().EXP, 0);
   EXPECT_EQ(Game::party.size(), 2u);
+}
+
+// Vuza alone, at level 1, in the hands of somebody who has only found the attack button.
+TEST_F(BattleRules, AChildWinsTheFirstFights) {
+  int won = 0, fought = 0;
+  for (int seed = 1; seed <= 20; ++seed)
+    for (auto& [number, waves] : Screens::find(27)->battles) {
+      Main::initState();
+      stage::rules.seed(std::uint64_t(seed));
+      Game::foes = &waves;
+      Game::startBattle();
+      while (Game::mode == Game::BATTLE) {
+        if (Battle::menu && Battle::menu->speaking()) Battle::menu->nextText();
+        if (Battle::menu && Battle::menu->turnStarted)
+          pilot::command("attack", vuza().skillsLimit[0], Battle::randomFoe());
+        stage::tick();
+      }
+      ++fought;
+      won += Game::win;
+    }
+  EXPECT_GT(fought, 0);
+  EXPECT_EQ(won, fought);
+}
+
+TEST_F(BattleRules, AnEndlessBattleCountsItsWaves) {
+  Global::battleMode = true;
+  SaveData::endlessBattlesScore = 0;
+  Game::party = {&vuza()};
+  Game::foes = &battles::endlessMarathon();
+  Game::startBattle();
+  for (int wave = 1; wave <= 11; ++wave) {
+    EXPECT_EQ(Global::endlessBattleWave, wave);
+    EXPECT_EQ(SaveData::endlessBattlesScore, wave - 1);
+    settle();
+    for (int i = 0; i < 50 && Global::endlessBattleWave == wave; ++i) {
+      for (Foe* one : std::vector(Battle::foes))
+        if (!one->gone) one->graphic->animate(one->dieAnim);
+      settle();
+      if (Battle::menu->turnStarted) pilot::command("tactics", Spells::skip);
+    }
+  }
+  EXPECT_TRUE(Medals::find("endlessbattles1")->unlocked);
+  battles::generateEndlessBattleWave(false);
+  EXPECT_EQ(Global::endlessBattleWave, 12);
 }
 
 TEST_F(BattleRules, WhoWaitsTakesTheFallensPlace) {

@@ -4,7 +4,9 @@
 #include <cstdio>
 
 #include "anim/figure.h"
+#include "battle/player.h"
 #include "pilot/pilot.h"
+#include "shell/game.h"
 #include "shell/main.h"
 #include "stage/canvas.h"
 #include "stage/chance.h"
@@ -63,13 +65,20 @@ void whole(benchmark::State& state) {
 }
 BENCHMARK(whole)->Name("battle frame, all anew")->Unit(benchmark::kMillisecond);
 
+// Battles without a window: a second of them should take less than a thousandth of it.
 void headless(benchmark::State& state) {
   begin();
   pilot::Pilot player;
   player.run("auto on");
-  for (auto _ : state) pilot::tick();
+  for (auto _ : state) {
+    if (Game::mode != Game::BATTLE) {
+      for (Player* hero : Game::party) hero->setHPMP();
+      player.run("battle SlimeGreenBig:20 BatBlood:20 ElementalFire:20 ClayRed:20 | DragonRed:20 WaspRed:20");
+    }
+    pilot::tick(ticksPerSecond);
+  }
 }
-BENCHMARK(headless)->Name("battle tick")->Unit(benchmark::kMillisecond);
+BENCHMARK(headless)->Name("a second of battle, unseen")->Unit(benchmark::kMillisecond);
 
 // What a worker does before it is seen.
 void figure(benchmark::State& state) {

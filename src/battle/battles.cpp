@@ -2,6 +2,8 @@
 
 #include "battle/battle.h"
 #include "data/foe_kinds.h"
+#include "save/medals.h"
+#include "save/save_data.h"
 #include "shell/game.h"
 #include "stage/chance.h"
 
@@ -25,15 +27,31 @@ const std::vector<Wave>& endlessMarathon() {
   return waves;
 }
 
+// More and stronger foes with every wave; each fifth is led by a great one. The levels rise by themselves.
 Wave generateEndlessBattleWave(bool next) {
-  if (next) ++Global::endlessBattleWave;
-  std::vector<std::pair<std::string, int>> foes;
-  int count = std::min(5, 2 + Global::endlessBattleWave / 3);
-  while (int(foes.size()) < count) {
-    const FoeKind* kind = Foes::FOES[stage::rules.below(int(Foes::FOES.size()))];
-    if (kind->medals.empty() && kind->victory.empty() && !kind->immortal)
-      foes.emplace_back(kind->name.text(), 0);
+  const int beaten = Global::endlessBattleWave;
+  if (next) {
+    // Such a battle is never won, so nobody else would write this down.
+    if (beaten > SaveData::endlessBattlesScore) {
+      SaveData::endlessBattlesScore = beaten;
+      Medals::saveMisc();
+    }
+    for (const char* medal : {"endlessbattles1", "endlessbattles2", "endlessbattles3"})
+      if (const Medal* won = Medals::find(medal); won && beaten >= won->value) Medals::unlock(medal);
+    ++Global::endlessBattleWave;
   }
+  auto drawn = [](double least, double most) {
+    std::vector<const FoeKind*> fitting;
+    for (const FoeKind* kind : Foes::FOES)
+      if (kind->medals.empty() && kind->victory.empty() && !kind->immortal && kind->stats[Stats::HP] >= least &&
+          kind->stats[Stats::HP] <= most)
+        fitting.push_back(kind);
+    return std::string(fitting[stage::rules.below(int(fitting.size()))]->name.text());
+  };
+  std::vector<std::pair<std::string, int>> foes;
+  if (beaten % 5 == 4) foes.emplace_back(drawn(400, 450 + 60 * beaten), -3);
+  const std::size_t count = std::size_t(std::min(5, 2 + beaten / 4));
+  while (foes.size() < count) foes.emplace_back(drawn(0, 90 + 8 * beaten), -3);
   return wave(foes);
 }
 

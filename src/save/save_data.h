@@ -12,6 +12,7 @@ inline double summonPower = 0;
 inline double maxDamage = 0;  // the hardest blow a hero dealt a foe
 inline int playersWounded = 0, foesDefeated = 0;
 inline int chestsOpened = 0, secretsFound = 0, stepsWalked = 0;
+inline int endlessBattlesScore = 0;  // most waves beaten in a row
 inline int questNo = 1;  // the round of the story
 inline int title = 1;    // the picture behind the title screen
 

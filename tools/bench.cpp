@@ -4,15 +4,23 @@
 #include <cstdio>
 
 #include "anim/figure.h"
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
 #include "battle/player.h"
+#include "menus/map_menu.h"
 #include "pilot/pilot.h"
+#include "shell/debug.h"
 #include "shell/game.h"
 #include "shell/main.h"
+#include "shell/options.h"
 #include "stage/canvas.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
 #include "stage/text.h"
 #include "world/backdrop.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/screen_fader.h"
 
 namespace {
 
@@ -95,6 +103,56 @@ void place(benchmark::State& state) {
   }
 }
 BENCHMARK(place)->Name("drawing a battle background")->Unit(benchmark::kMillisecond);
+
+// Out of the battle, and onto this screen.
+void enter(const std::string& screen) {
+  begin();
+  if (Battle::stage) Battle::teardown();
+  Debug::showCutscenes = false;
+  Options::keyboard = true;
+  pilot::Pilot().run("map " + screen);
+}
+
+// A busy screen, somebody walking.
+void field(benchmark::State& state) {
+  enter("32 5 7");
+  Screen screen(1000, 560);
+  for (int i = 0; i < 40; ++i) tick(), screen.render(seen(1));
+  input({Input::keyDown, {}, "right"});
+  for (auto _ : state) {
+    tick();
+    if (Game::maps->player->cell.x > 9) Game::maps->player->cell.x = 5;
+    screen.render(seen(1));
+  }
+  input({Input::keyUp, {}, "right"});
+  tick();
+}
+BENCHMARK(field)->Name("field frame")->Unit(benchmark::kMillisecond);
+
+// The tick that takes in a new screen, and its first frame.
+void change(benchmark::State& state) {
+  enter("13 12 4");
+  Screen screen(1000, 560);
+  for (bool right = true; auto _ : state) {
+    state.PauseTiming();
+    for (int i = 0; i < 30; ++i) tick(), screen.render(seen(1));
+    finishDrawing();
+    input({Input::keyDown, {}, right ? "right" : "left"});
+    while (Game::maps->fader->frame() != (right ? 43 : 55)) tick(), screen.render(seen(1));
+    input({Input::keyUp, {}, right ? "right" : "left"});
+    right = !right;
+    state.ResumeTiming();
+    tick();
+    screen.render(seen(1));
+  }
+}
+BENCHMARK(change)->Name("changing screens")->Unit(benchmark::kMillisecond);
+
+void paint(benchmark::State& state) {
+  double scale = 1;
+  for (auto _ : state) ScreenArt(*Screens::find(31)).prepare(scale += 1e-4);
+}
+BENCHMARK(paint)->Name("painting a screen")->Unit(benchmark::kMillisecond);
 
 void words(benchmark::State& state) {
   int number = 0;

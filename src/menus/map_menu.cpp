@@ -354,7 +354,7 @@ void MapMenu::showShop(const std::string& wares) {
 }
 
 void MapMenu::updatePlayerBars() {
-  for (Player* hero : Game::party) hero->setHPMP();
+  for (Player* hero : Game::party) hero->capHPMP();
   if (SaveData::money >= 1000000) Medals::unlock("millionaire");
   static_cast<PartyBars*>(strip->find("playerBars"))->refresh();
 }
@@ -415,7 +415,7 @@ void MapMenu::showTipBubbles() {
   static constexpr stage::Point places[] = {{443, 10}, {655, 10}, {372, 10}, {570, 55}, {600, 55}, {500, 55}, {580, 10}};
   for (std::size_t i = 0; i < 7; ++i) {
     if (!tipStartFlag[i] || tipCompleteFlag[i]) continue;
-    auto& tip = make<kit::Tip>("", text("tip." + std::to_string(i)), 250);
+    auto& tip = make<kit::Tip>("", text("tip." + std::to_string(i)), 330);
     tip.name = "tipBubble";
     tip.x = places[i].x + 45, tip.y = places[i].y;
     tip.setDepth(splash->depth());

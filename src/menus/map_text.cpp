@@ -56,7 +56,8 @@ void MapText::nextPage() {
   const Page& now = d[page];
   picture = now.picture;
   y = picture ? BESIDE_PICTURE : REST;
-  hitBox = stage::Box{83, -298 - y, 700, picture ? 500.0 : 400.0};  // a press anywhere on the field goes on
+  // In a scene a press anywhere on the field goes on; else it walks away.
+  hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
   show(now.text, now.emotion);
   more = ++page < d.size();
 }

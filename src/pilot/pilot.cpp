@@ -240,6 +240,7 @@ bool Pilot::run(const std::string& line) {
     for (int closed = 0; Battle::menu && closed < 50; tick(8))
       if (Battle::menu->speaking()) Battle::menu->nextText(), ++closed;
       else if (Battle::menu->turnStarted) break;
+    for (int pages = 0; Game::maps && Game::maps->menu.isTalking() && pages < 200; ++pages, tick(4)) Game::maps->menu.moreText();
   } else if (command == "debug") {
     static const std::map<std::string, void (*)()> switches{
         {"items", Debug::getItems},      {"equips", Debug::getEquips},       {"skills", Debug::maxSkills},

@@ -7,7 +7,7 @@
 //   until NAME=VALUE [N]   gives up after N ticks         expect NAME=VALUE  also < and >
 //   print NAME             shot FILE.png                  profile            what the player would see
 //   party Vuza:4 Zari:4    heroes and their levels        auto on|off        somebody plays the battles
-//   read                   closes all that is said, until a hero's turn
+//   read                   closes all that is said; in battle until a hero's turn
 //   language N             0 Chinese, 1 English ...       debug WHAT         items, equips, skills, bestiary ...
 //   map 33 [X Y]           the hero on that screen        walk X Y           to that cell, or beside what stands there
 //   battle SlimeGreen:4 BatFluffy:5 | SlimeGreenBig:6     waves: foe and level

@@ -12,9 +12,11 @@
 #include "shell/options.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "world/backdrop.h"
 #include "world/map_data.h"
 #include "world/map_player.h"
 #include "world/screen_fader.h"
+#include "world/things.h"
 #include "world/weather.h"
 
 using stage::Canvas;
@@ -100,7 +102,7 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
     }
     if (!screen) return;
     const Theme& theme = Theme::find(screen->theme);
-    canvas.picture(art::light(theme));
+    canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // it stays while the screens slide
     if (screen->darkness && lightness < darkLevel && player) {
       stage::Point at = player->middle();
       canvas.push({1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)});
@@ -248,14 +250,27 @@ void Maps::prepareNeighbours() {
   for (auto* there : next) {
     auto painted = ScreenArt::of(*there);
     ahead.push_back(painted);
-    stage::drawAhead([painted, scale] { painted->prepare(scale); });
+    stage::drawAhead([painted, scale, there] {
+      painted->prepare(scale);
+      for (auto& thing : there->things) {
+        double size = 0.54;
+        if (thing.kind == "npc") Townsperson::look(std::string(thing.word(0)), DOWN).prepare(scale * size);
+        else if (thing.kind == "foe" && !thing.says("unseen"))
+          if (auto figure = MapFoe::look(thing.word(0), size)) figure.prepare(scale * size);
+      }
+    });
   }
+  for (int number : screen->backgrounds)
+    stage::drawAhead([number, scale] {
+      for (auto layer : {"sky", "land", "front"}) backdrop(number, layer).at(scale);
+    });
 }
 
 void Maps::slideBeside(const std::string& side) {
   besideSide = side;
   besideArt = nullptr;
   if (side.empty()) return;
+  find("cursor")->visible = find("cursor2")->visible = false;
   if (auto* there = Screens::find(worldAt(side))) besideArt = ScreenArt::of(*there);
 }
 
@@ -462,6 +477,7 @@ void Maps::select() {
   }
   if (path.empty() && interact.empty() && moveMap.empty()) return;
   if (menu.isTalking()) clearText(true);
+  find("cursor")->visible = false;  // until the pointer moves again: it would hide the hero
   player->move();
 }
 

@@ -15,7 +15,7 @@ Townsperson::Townsperson(Maps& maps, const MapScreen::Thing& plan)
 }
 
 void Townsperson::turn(const std::string& side) {
-  if (npc) figure = anim::Figure::person(npc->key).seenFrom(side);
+  if (npc) figure = look(npc->key, side);
 }
 
 void Townsperson::place() {

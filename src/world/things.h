@@ -145,6 +145,8 @@ class WarpCat : public MapThing {
 // ---- map_foe.cpp
 class MapFoe : public MapThing {
  public:
+  // How a kind looks on the map, and how large.
+  static anim::Figure look(std::string_view kind, double& size);
   MapFoe(Maps& maps, const MapScreen::Thing& plan);
   void place() override;
   void use(MapPlayer& hero) override;
@@ -162,6 +164,7 @@ class MapFoe : public MapThing {
 // ---- people.cpp
 class Townsperson : public MapThing {
  public:
+  static anim::Figure look(const std::string& key, const std::string& side) { return anim::Figure::person(key).seenFrom(side); }
   Townsperson(Maps& maps, const MapScreen::Thing& plan);
   void place() override;
   bool speaks(bool faced) const override { return faced; }

@@ -11,22 +11,24 @@
 
 MapFoe::MapFoe(Maps& maps, const MapScreen::Thing& plan)
     : MapThing(maps, plan), unseen(plan.says("unseen")), start(stage::looks.below(300)) {
-  if (!unseen) figure = look(plan.word(0), size);
+  if (unseen) return;
+  figure = look(plan.word(0));
+  size = sizeOf(figure);
 }
 
-anim::Figure MapFoe::look(std::string_view name, double& size) {
+anim::Figure MapFoe::look(std::string_view name) {
   const FoeKind* kind = Foes::find(name);
   if (!kind || !kind->clip) return {};
   int variant = stage::december() && kind->decemberVariant ? kind->decemberVariant : kind->firstVariant;
   static const std::string heroes[] = {"Zari", "Duzeror", "Zeviz", "Vuza"};
   std::string body(kind->clip->name.text());
-  anim::Figure figure = std::find(std::begin(heroes), std::end(heroes), body) != std::end(heroes)
-                            ? anim::Figure::hero(body, true)
-                            : anim::Figure::foe(body, variant);
-  // Great ones shrink until they leave room to see what is behind them.
+  return std::find(std::begin(heroes), std::end(heroes), body) != std::end(heroes) ? anim::Figure::hero(body, true)
+                                                                                   : anim::Figure::foe(body, variant);
+}
+
+double MapFoe::sizeOf(const anim::Figure& figure) {
   stage::Box box = figure.box();
-  size = std::min({0.54 * kind->graphicScale / 100, 125 / std::max(1.0, box.width), 108 / std::max(1.0, box.height)});
-  return figure;
+  return std::min({0.54, 125 / std::max(1.0, box.width), 108 / std::max(1.0, box.height)});
 }
 
 void MapFoe::place() {

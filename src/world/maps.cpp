@@ -250,14 +250,15 @@ void Maps::prepareNeighbours() {
   for (auto* there : next) {
     auto painted = ScreenArt::of(*there);
     ahead.push_back(painted);
-    stage::drawAhead([painted, scale, there] {
+    std::vector<anim::Figure> people, foes;
+    for (auto& thing : there->things)
+      if (thing.kind == "npc") people.push_back(Townsperson::look(std::string(thing.word(0)), DOWN));
+      else if (thing.kind == "foe" && !thing.says("unseen")) foes.push_back(MapFoe::look(thing.word(0)));
+    stage::drawAhead([=] {
       painted->prepare(scale);
-      for (auto& thing : there->things) {
-        double size = 0.54;
-        if (thing.kind == "npc") Townsperson::look(std::string(thing.word(0)), DOWN).prepare(scale * size);
-        else if (thing.kind == "foe" && !thing.says("unseen"))
-          if (auto figure = MapFoe::look(thing.word(0), size)) figure.prepare(scale * size);
-      }
+      for (auto& figure : people) figure.prepare(scale * 0.54);
+      for (auto& figure : foes)
+        if (figure) figure.prepare(scale * MapFoe::sizeOf(figure));
     });
   }
   for (int number : screen->backgrounds)

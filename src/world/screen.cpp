@@ -8,6 +8,7 @@
 #include "data/lists.h"
 #include "shell/events.h"
 #include "stage/content.h"
+#include "stage/picture.h"
 
 using data::Piece;
 
@@ -264,8 +265,12 @@ int at(Cell place) {
 
 void put(int frame, const std::string& text) {
   static std::deque<std::string> texts;
+  stage::finishDrawing();  // painters may still look at what goes
   tests.add(MapScreen(frame, texts.emplace_back(text), "a test"));
 }
-void clear() { tests = World(); }
+void clear() {
+  stage::finishDrawing();
+  tests = World();
+}
 
 }  // namespace Screens

@@ -145,8 +145,9 @@ class WarpCat : public MapThing {
 // ---- map_foe.cpp
 class MapFoe : public MapThing {
  public:
-  // How a kind looks on the map, and how large.
-  static anim::Figure look(std::string_view kind, double& size);
+  // How a kind looks on the map, and how large it is: great ones shrink until one sees what is behind them.
+  static anim::Figure look(std::string_view kind);
+  static double sizeOf(const anim::Figure& figure);
   MapFoe(Maps& maps, const MapScreen::Thing& plan);
   void place() override;
   void use(MapPlayer& hero) override;

@@ -41,7 +41,7 @@ class EffectSheet {
       if (clip.kind != Timeline::effect) continue;
       if (!wanted.empty() && std::find(wanted.begin(), wanted.end(), clip.name.text()) == wanted.end()) continue;
       some.push_back(&clip);
-      if (some.size() == 10) draw(some, to, ++page), some.clear();
+      if (some.size() == 6) draw(some, to, ++page), some.clear();
     }
     if (!some.empty()) draw(some, to, ++page);
   }

@@ -109,7 +109,27 @@ double ease(double u) {
   return u * u * (3 - 2 * u);
 }
 
+std::vector<std::pair<std::string, std::string>> clothesOf(int playerNo) {
+  static constexpr std::string_view weapons[] = {"", "sword", "staff", "gun", "bow"};
+  const bool female = playerNo == 2 || playerNo == 4;
+  const auto& skins = Players::equips[playerNo];
+  auto row = [](std::string_view list, int skin) { return std::string(list) + " " + std::to_string(skin); };
+  std::vector<std::pair<std::string, std::string>> clothes{{"weapon", row(weapons[playerNo], skins[0])},
+                                                           {"hat", row(female ? "hat-f" : "hat-m", skins[1])},
+                                                           {"armour", row(female ? "armour-f" : "armour-m", skins[2])}};
+  for (int i = 0; i < 3; ++i)
+    clothes.emplace_back("flair" + std::to_string(i + 1), skins[3 + i] > 2 ? row("flair", skins[3 + i]) : "");
+  return clothes;
+}
+
 }  // namespace
+
+Figure heroAsDressed(int playerNo) {
+  static constexpr const char* names[] = {"", "Zari", "Duzeror", "Zeviz", "Vuza"};
+  Figure hero = Figure::hero(names[playerNo]);
+  for (auto& [slot, look] : clothesOf(playerNo)) hero.wear(slot, look);
+  return hero;
+}
 
 void BodyView::dress(const TargetMC& clip) {
   std::vector<std::pair<std::string, std::string>> wanted;
@@ -122,15 +142,7 @@ void BodyView::dress(const TargetMC& clip) {
     if (clip.name == "Creator" || clip.name == "Destroyer") rider = Figure::foe("catgodmounted_1166", clip.monster);
   }
   if (clip.playerNo && !clip.zombieMode) {
-    static constexpr std::string_view weapons[] = {"", "sword", "staff", "gun", "bow"};
-    const bool female = clip.playerNo == 2 || clip.playerNo == 4;
-    const auto& skins = Players::equips[clip.playerNo];
-    auto row = [](std::string_view list, int skin) { return std::string(list) + " " + std::to_string(skin); };
-    wanted = {{"weapon", row(weapons[clip.playerNo], skins[0])},
-              {"hat", row(female ? "hat-f" : "hat-m", skins[1])},
-              {"armour", row(female ? "armour-f" : "armour-m", skins[2])}};
-    for (int i = 0; i < 3; ++i)
-      wanted.emplace_back("flair" + std::to_string(i + 1), skins[3 + i] > 2 ? row("flair", skins[3 + i]) : "");
+    wanted = clothesOf(clip.playerNo);
   } else if (!clip.playerNo) {
     for (const char* slot : {"flower", "cat", "toy", "shield", "gem", "eye1", "eye2"}) {
       int number = int(clip.field(Name(std::string_view(slot) == "toy" ? "sword" : slot)));

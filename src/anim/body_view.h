@@ -11,6 +11,9 @@
 
 class TargetMC;
 
+// A hero (1 to 4) in the clothes that he wears now, with his weapon.
+anim::Figure heroAsDressed(int playerNo);
+
 class BodyView {
  public:
   void draw(stage::Canvas& canvas, const TargetMC& clip);

@@ -26,9 +26,8 @@ using stage::Point;
 namespace {
 
 constexpr double pi = 3.14159265358979323846;
-// The whole canvas in the stage's units, with room for shaking.
-constexpr stage::Box everything{-stage::areaX - 20, -stage::areaY - 24, stage::canvasWidth + 40,
-                                stage::canvasHeight + 48};
+// More than the whole canvas, in the stage's units: the stage shakes, and some clips travel.
+constexpr stage::Box everything{-1500, -600, 3700, 1700};
 
 // ---------------------------------------------------------------- time
 
@@ -66,6 +65,7 @@ class Dice {
 struct Shape {
   std::vector<stage::Picture> drawings;
   bool light = false;  // added to what lies below
+  bool thins = false;  // its drawings are for growing sizes, so that lines stay thin
   double most = 2;     // the finest drawing that is worth it
 };
 
@@ -96,11 +96,12 @@ const Source* sourceOf(std::string_view name) {
   return found == all->end() ? nullptr : &found->second;
 }
 
+// "flame" may be drawn several times: flame1, flame2 ...
 std::vector<std::string> drawingsOf(std::string_view name) {
   std::vector<std::string> all;
-  if (sourceOf(name)) return {std::string(name)};
   for (int i = 1; sourceOf(std::string(name) + std::to_string(i)); ++i)
     all.push_back(std::string(name) + std::to_string(i));
+  if (all.empty() && sourceOf(name)) all.emplace_back(name);
   return all;
 }
 
@@ -129,6 +130,7 @@ const Shape* shapeOf(std::string_view name, std::vector<std::string> colours) {
       found->second.drawings.push_back(
           stage::Picture::made("effect " + drawing + key, [&] { return paint(source, colours); }));
       if (source.shape->has("data-light")) found->second.light = true, found->second.most = source.shape->numbers("data-light")[0];
+      found->second.thins = source.shape->has("data-thins");
     }
   return found->second.drawings.empty() ? nullptr : &found->second;
 }
@@ -158,7 +160,7 @@ struct Brush;
 struct EffectArt::Line {
   void (*block)(Brush&) = nullptr;
   double from = 1, to = 1;
-  const Shape* shape = nullptr;
+  const Shape *shape = nullptr, *spark = nullptr;
   stage::Colour colour;  // of what has no shape
   Place at, start;
   bool starts = false;  // `from` is given
@@ -171,6 +173,8 @@ struct EffectArt::Line {
   Figure figure;
   std::string pose;
   std::string creature;  // whose variant the rules draw
+  int hero = 0;
+  std::string slot, holds;  // what the figure has put on
 };
 
 namespace {
@@ -215,6 +219,7 @@ struct Brush {
     double fine = 0.25;
     while (fine < scale * 0.9 && fine < shape.most) fine *= 2;
     auto& drawings = shape.drawings;
+    if (shape.thins) drawing = scale > 2.4 ? 2 : scale > 1 ? 1 : 0;
     canvas.image(drawings[std::size_t(drawing) % drawings.size()].at(fine * canvas.pixelsPerUnit()), place,
                  {float(std::min(1.0, alpha))}, shape.light || line.add ? Blend::add : Blend::normal, true);
   }
@@ -348,10 +353,10 @@ void burst(Brush& b) {
   double far = (l.far ? l.far : 110) * b.size;
   for (int i = 0; i < int(l.n); ++i) {
     Dice dice = b.dice(i);
-    double a = (i + dice.from(0, 0.8)) / l.n, r = far * dice.from(0.55, 1.1), u = slowing((b.frame + 1) / b.length);
+    double a = (i + dice.from(0, 0.8)) / l.n, r = far * dice.from(0.55, 1.1), u = slowing((b.frame + 2) / (b.length + 1));
     double y = sine(a) * r * u * (l.feet ? 0.5 : 1) - (l.feet ? r * 0.7 * u : 0) + l.lean * b.u() * b.u() * b.size;
     Point p{b.at.x + cosine(a) * r * u, b.at.y + y};
-    double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.5 * b.u());
+    double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.5 * b.u()) * std::min(1.0, 0.4 + 0.25 * b.frame);
     double way = std::atan2(sine(a), cosine(a)) * 180 / pi;
     b.put(p, s, s, l.aim ? way : l.turns ? dice.from(0, 360) + (l.turnTo - l.turn) * b.u() * dice.either() : 0,
           b.fade(1, b.length * 0.45) * l.alpha, i);
@@ -415,12 +420,12 @@ void drift(Brush& b) {
   });
 }
 
-// A ring that widens; `back` closes it. The larger it gets, the thinner its line.
+// A ring that widens; `back` closes it.
 void ring(Brush& b) {
   const Line& l = b.line;
   b.row([&](int, double now, double length) {
     double u = slowing((now + 1) / length), s = b.grown() * (l.back ? 1 - speeding(now / length) : 0.15 + 0.85 * u);
-    b.put(b.at, s, s, l.turn, Brush::fade(now, length, l.back ? 4 : 1, length * 0.6) * l.alpha, s > 2.2 ? 2 : s > 1 ? 1 : 0);
+    b.put(b.at, s, s, l.turn, Brush::fade(now, length, l.back ? 4 : 1, length * 0.6) * l.alpha);
   });
 }
 
@@ -490,7 +495,8 @@ void beam(Brush& b) {
   double far = std::hypot(to.x - from.x, to.y - from.y) + l.far, way = std::atan2(to.y - from.y, to.x - from.x) * 180 / pi;
   double reach = std::min(1.0, (b.frame + 1) / 3), open = soft((b.length - b.frame) / 6) * (1 + 0.12 * sine(b.frame / 3));
   double s = between(l.size, l.sizeTo, b.u());
-  b.put(*l.shape, Matrix::at(from.x, from.y, far * reach / 400, s * open, way), s, l.alpha, int(b.frame / 2));
+  b.put(*l.shape, Matrix::at(from.x, from.y, far * reach / 400, s * open, way), s, l.alpha);
+  b.put(*l.spark, from, s * 0.62, s * 0.62 * open, way, l.alpha);  // where it begins
 }
 
 // Lightning out of the sky, another fork every other frame.
@@ -575,10 +581,10 @@ void smoke(Brush& b) {
   b.stream(std::min(b.length, 22.0), [&](int i, double now, double last) {
     Dice dice = b.dice(i);
     Point p = b.spread(dice);
-    double u = now / last, s = b.grown() * dice.from(0.7, 1.2) * (0.35 + 0.9 * slowing(u));
-    double out = dice.either() * 26 * b.size;
+    double u = now / last, s = b.grown() * dice.from(0.6, 1.05) * (0.3 + 0.75 * slowing(u));
+    double out = dice.either() * 46 * b.size;
     b.put({p.x + out * slowing(u), p.y - (l.far ? l.far : 46) * b.size * u}, s, s, dice.from(-30, 30) * u,
-          Brush::fade(now, last, 2, last * 0.6) * l.alpha, i);
+          Brush::fade(now, last, 2, last * 0.75) * 0.9 * l.alpha, i);
   });
 }
 
@@ -628,17 +634,17 @@ void aura(Brush& b) {
   }
 }
 
-// Heroes, helpers and foes stand in different folders.
+// Helpers and foes stand in different folders.
 Figure creature(const std::string& who, int variant) {
-  auto drawn = [&](const char* folder) { return stage::hasContent("figures/" + (folder + who) + ".svg"); };
-  return drawn("heroes/") ? Figure::hero(who) : drawn("summons/") ? Figure::summon(who, variant) : Figure::foe(who, variant);
+  return stage::hasContent("figures/summons/" + who + ".svg") ? Figure::summon(who, variant) : Figure::foe(who, variant);
 }
 
 // A creature or hero: each line is one thing that it does on its way from one place to the next.
 void body(Brush& b) {
   const Line& l = b.line;
-  Figure figure = l.figure;
+  Figure figure = l.hero ? b.scene.heroes[std::size_t(l.hero - 1)] : l.figure;
   if (!l.creature.empty()) figure = creature(l.creature, b.scene.variant);
+  if (!l.holds.empty()) figure.wear(l.slot, l.holds);
   double s = between(l.size, l.sizeTo, b.u());
   if (figure.facing() < 0) s = -s;
   if (l.flip) s = -s;
@@ -676,7 +682,7 @@ constexpr Block blocks[] = {{"show", show, "", 1, 0, 0},
                             {"flash", flash, "", 1, 0, 0},
                             {"dark", dark, "", 1, 0, 0},
                             {"scenery", scenery, "", 1, 0, 0},
-                            {"flames", flames, "flame", 3, 70, 0, true},
+                            {"flames", flames, "tongue", 3, 70, 0, true},
                             {"pillar", pillar, "shaft", 1, 0, 0, true},
                             {"beam", beam, "beam", 1, 0, 0},
                             {"bolt", bolt, "bolt", 1, 90, 20, true},
@@ -769,7 +775,7 @@ struct EffectReader {
     std::vector<std::string> colours;
     std::optional<Place> at;
     bool add = use.add;
-    line.behind = use.behind;
+    line.behind = use.behind || (isBlock && (block->draw == dark || block->draw == scenery));
     for (std::size_t i = 2; i < words.size(); ++i) {
       auto& word = words[i];
       auto [key, value] = word.cut('=');
@@ -783,8 +789,12 @@ struct EffectReader {
           colours.emplace_back(text);
         } else if (text == "behind") {
           line.behind = true;
+        } else if (text == "front") {
+          line.behind = false;
         } else if (text == "light") {
           add = true;
+        } else if (text == "low") {
+          line.feet = true;
         } else if (text == "flip") {
           line.flip = true;
         } else if (text == "still") {
@@ -820,6 +830,10 @@ struct EffectReader {
         line.pose = value.text;
         auto& known = poseNames();
         if (std::find(known.begin(), known.end(), line.pose) == known.end()) value.wrong("no such pose");
+      } else if (key == "wear") {  // sword.16
+        auto [list, number] = value.cut('.');
+        line.holds = std::string(list.text) + ' ' + std::string(number.text);
+        line.slot = list == "sword" || list == "staff" || list == "gun" || list == "bow" ? "weapon" : list.text;
       } else if (key == "n") {
         line.n = value.number();
       } else if (key == "wide") {
@@ -872,6 +886,7 @@ struct EffectReader {
     if (!shape.empty()) {
       line.shape = shapeOf(shape, colours);
       if (!line.shape) text.wrong("nobody has drawn " + std::string(shape));
+      if (line.block == beam) line.spark = shapeOf("glow", colours);
     }
     if (!line.shape && line.block != flash && line.block != dark && line.block != body) return text.wrong("of which shape?");
     art.length = std::max(art.length, int(std::ceil(line.to)) - 1);
@@ -890,6 +905,9 @@ struct EffectReader {
   // "Dragon:4"; "Slime:own" wears what the rules have drawn.
   static void figure(Line& line, const data::Piece& word) {
     auto [name, variant] = word.cut(':');
+    static constexpr std::string_view heroes[] = {"Zari", "Duzeror", "Zeviz", "Vuza"};
+    auto hero = std::find(std::begin(heroes), std::end(heroes), name.text);
+    if (hero != std::end(heroes)) return void(line.hero = int(hero - std::begin(heroes)) + 1);
     line.figure = creature(std::string(name.text), variant == "own" ? 1 : variant.whole(1));
     if (!line.figure) word.wrong("nobody has drawn " + std::string(name.text));
     if (variant == "own") line.creature = name.text;

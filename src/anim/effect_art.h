@@ -2,9 +2,11 @@
 // building blocks; the shapes that they move lie in content/effects. A picture depends on nothing but the frame and on
 // who stands where, so any frame can be drawn at any time.
 #pragma once
+#include <array>
 #include <string_view>
 #include <vector>
 
+#include "anim/figure.h"
 #include "stage/canvas.h"
 
 namespace anim {
@@ -18,6 +20,7 @@ struct EffectScene {
   Body target{{560, 290}, {560, 235}, {560, 170}};  // whom the effect aims at
   Body caster{{130, 290}, {130, 235}, {130, 170}};
   std::vector<Body> foes, friends;  // who lives, as the caster sees them
+  std::array<Figure, 4> heroes;     // dressed as they are, for those who act in an effect
   int variant = 1;                  // which colours a creature wears, where the rules draw them
   unsigned seed = 0;                // no two casts look quite alike
 };

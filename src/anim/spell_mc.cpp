@@ -71,6 +71,7 @@ void SpellMC::lookRound() {
   };
   scene = {};
   scene.seed = unsigned(stage::looks.below(1000));
+  for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = heroAsDressed(i + 1);
   auto side = [&](const auto& all, std::vector<anim::EffectScene::Body>& bodies) {
     for (const Target* one : all)
       if (one && !one->dead && one->graphic) bodies.push_back(body(*one));

@@ -16,6 +16,8 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
   EffectScene scene;
   scene.foes = {scene.target, {{480, 330}, {480, 300}, {480, 250}}};
   scene.friends = {scene.caster};
+  scene.heroes = {anim::Figure::hero("Zari"), anim::Figure::hero("Duzeror"), anim::Figure::hero("Zeviz"),
+                  anim::Figure::hero("Vuza")};
   auto seen = [&](const EffectArt& art, int frame) {
     stage::Canvas canvas(0.25);
     art.draw(canvas, frame, scene, EffectArt::front);

@@ -163,8 +163,6 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   const Timeline::Block* block = mover.block();
   const bool idles = clip.playerNo && !clip.zombieMode ? Options::idlePlayers : Options::idleFoes;
   const double now = idles ? double(stage::ticks()) + start : 0;
-  stage::Tint tint;
-  if (clip.freeze) tint.share = 0.55f, tint.to = stage::rgb(0xa8e6f6);
   if (!block) return;  // its first script hasn't run yet
   const Motion& motion = motionNow(mover, *block, clip.playerNo);
   const int frame = mover.frame();
@@ -217,8 +215,7 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
     seen = &antics.dress(figure, doing, pose);
   }
   canvas.push(
-      stage::Matrix::at(away * side * 420 / std::max(0.2, std::abs(clip.scaleX)) * (clip.scaleX < 0 ? -1 : 1), 0),
-      tint);
+      stage::Matrix::at(away * side * 420 / std::max(0.2, std::abs(clip.scaleX)) * (clip.scaleX < 0 ? -1 : 1), 0));
   antics.drawBehind(canvas);
   seen->draw(canvas, now, pose);
   antics.drawBeside(canvas);

@@ -946,7 +946,8 @@ struct EffectReader {
       if (auto* clip = Clips::find(name)) use.last = clip->frames;
       EffectArt& art = effects[name];
       for (auto& line : record.lines) read(art, line, use);
-      dim(art);
+      if (!record.colours.empty()) art.first = svg::parsed(svg::colour(record.colours[0]));
+      if (Clips::find(name)) dim(art);
     }
   }
 };

@@ -36,6 +36,7 @@ class EffectArt {
   // Plays what is to be heard on this frame.
   void sound(int frame) const;
   int frames() const { return length; }
+  stage::Colour colour() const { return first; }  // the first on its first line
   // Draws its pictures on a worker thread, before they are needed; does nothing in games that nobody sees.
   void prepare(const EffectScene& scene) const;
 
@@ -50,6 +51,7 @@ class EffectArt {
   std::vector<Line> lines;
   std::vector<Sound> sounds;
   int length = 0;
+  stage::Colour first;
 };
 
 }  // namespace anim

@@ -17,6 +17,7 @@
 #include "shell/options.h"
 #include "stage/log.h"
 #include "stage/sound.h"
+#include "stage/stage.h"
 
 namespace {
 constexpr double middle = 320;  // of the battle stage, between heroes and foes
@@ -80,6 +81,11 @@ void TargetMC::animate(std::string_view label) {
   resting = false;
   if (self->statusDisplay) self->statusDisplay->visible = false;
   lastAnim = label;
+  if (label.starts_with("hit") || label == "defhit" || label == "freeze" || label == self->dieAnim) {
+    const std::string element(::value(Global::element));
+    show(struck, "struck-" + element);
+    if (struck.art) stage::playSound("element " + element);
+  }
   if (go(label)) return;
   // A body without this motion lets the battle go on.
   if (label == self->dieAnim)
@@ -137,6 +143,35 @@ void TargetMC::thaw() {
   freeze = false;
   self->unfreeze();
   stage::playSound("freeze");
+  show(thawed, "thaw");
+}
+
+// ---------------------------------------------------------------- what is seen
+
+double TargetMC::Mark::frame() const { return double(stage::ticks() - since) + 1; }
+
+void TargetMC::show(Mark& mark, const std::string& effect) {
+  mark.art = anim::EffectArt::find(effect);
+  mark.since = stage::ticks();
+}
+
+void TargetMC::draw(stage::Canvas& canvas) const {
+  stage::Tint tint;
+  if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.6 * (1 - struck.frame() / struck.art->frames()));
+  if (freeze) tint.to = stage::rgb(0xa8e6f6), tint.share = 0.55f;
+  canvas.push({}, tint);
+  view.draw(canvas, *this);
+  canvas.pop();
+  if (!struck.seen() && !thawed.seen() && !freeze) return;
+  anim::EffectScene scene;
+  scene.seed = unsigned(struck.since);
+  scene.target = {{getX(1) - x, getY(1) - y}, {getX(2) - x, getY(2) - y}, {getX(4) - x, getY(4) - y}};
+  canvas.push(stage::Matrix::at(0, 0, 1 / scaleX, 1 / scaleY));
+  for (const Mark* mark : {&struck, &thawed})
+    if (mark->seen()) mark->art->draw(canvas, mark->frame(), scene, anim::EffectArt::front);
+  static const anim::EffectArt* ice = anim::EffectArt::find("frozen");
+  if (freeze && ice) ice->draw(canvas, ice->frames() / 2, scene, anim::EffectArt::front);
+  canvas.pop();
 }
 
 bool TargetMC::drainage() {

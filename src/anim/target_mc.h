@@ -4,6 +4,7 @@
 #include <string>
 
 #include "anim/body_view.h"
+#include "anim/effect_art.h"
 #include "anim/timeline_clip.h"
 
 class TargetMC : public TimelineClip {
@@ -40,7 +41,7 @@ class TargetMC : public TimelineClip {
 
   Target* owner() const override { return self; }
   bool isHero() const;
-  void draw(stage::Canvas& canvas) const override { view.draw(canvas, *this); }
+  void draw(stage::Canvas& canvas) const override;
 
  protected:
   void perform(const Step& step) override;
@@ -50,6 +51,15 @@ class TargetMC : public TimelineClip {
 
  private:
   mutable BodyView view;
+  // What is seen on the body for a moment: the element that struck it, ice that breaks.
+  struct Mark {
+    const anim::EffectArt* art = nullptr;
+    long since = 0;
+    double frame() const;
+    bool seen() const { return art && frame() <= art->frames(); }
+  };
+  Mark struck, thawed;
+  void show(Mark& mark, const std::string& effect);
   void init();
   void thaw();
   bool resting = false;

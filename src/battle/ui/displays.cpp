@@ -3,6 +3,7 @@
 #include "battle/foe.h"
 #include "battle/rewards.h"
 #include "battle/ui/battle_menu.h"
+#include "battle/ui/screen_shake.h"
 #include "battle/ui/hero_sheet.h"
 #include "shell/game.h"
 #include "stage/stage.h"
@@ -42,4 +43,7 @@ void BattleMenu::showAwards() {
   stage::after(500, [] { Battle::exit(); });
 }
 
-void BattleMenu::shake(const std::string&) {}
+void BattleMenu::shake(const std::string& kind) {
+  stage::Clip* shaker = find("shake");
+  (shaker ? *shaker : make<ScreenShake>()).go(kind);
+}

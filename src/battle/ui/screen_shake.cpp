@@ -1,0 +1,26 @@
+#include "battle/ui/screen_shake.h"
+
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+
+// How high the stage lies on each frame; 0 ends it.
+static constexpr int heights[] = {0,                                                                 // at rest
+                                  -7,  7,  -6,  6,  -5,  5,  -3,  -3, -2, 2,  -1, 1,  -1, 0,         // small
+                                  -16, 15, -14, 14, -13, 12, -11, 10, -9, 8,  -7, 7,  -6, 6,  -5, 5,  // big
+                                  -3,  -3, -2,  2,  -1,  1,  -1,  0};
+
+ScreenShake::ScreenShake() : Clip("shake") {
+  frames = int(std::size(heights));
+  label("small", 2);
+  label("big", 16);
+  touchable = false;
+  stop();
+}
+
+void ScreenShake::script() {
+  const int height = heights[frame() - 1];
+  if (Battle::stage) Battle::stage->y = height;
+  if (height != 0) return;
+  if (frame() > 1) go(1, false);
+  stop();
+}

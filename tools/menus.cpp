@@ -1,5 +1,5 @@
-// menus DIRECTORY [LANGUAGE ...]: pictures of the battle's menus and of all kinds of tooltips, each language beside the
-// others. For whoever changes their look or a translation.
+// menus DIRECTORY [battle|pages] [LANGUAGE ...]: pictures of the battle's menus, of all kinds of tooltips and of every page
+// of the field menu, each language beside the others. For whoever changes their look or a translation.
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
@@ -12,10 +12,15 @@
 #include "data/items.h"
 #include "data/medals.h"
 #include "data/spells.h"
+#include "menus/map_menu.h"
 #include "pilot/pilot.h"
+#include "save/save_data.h"
+#include "shell/game.h"
 #include "shell/gui.h"
 #include "shell/main.h"
 #include "stage/stage.h"
+#include "world/maps.h"
+#include "world/npcs.h"
 
 namespace {
 
@@ -144,21 +149,127 @@ void battle() {
   Battle::teardown();
 }
 
+Equip& upgradable(const std::vector<Equip*>& list) {
+  for (Equip* piece : list)
+    if (piece && piece->owned && piece->upgradable() && piece->level > 1) return *piece;
+  return *list.front();
+}
+
+// Every page behind the strip's buttons, in the middle of a game.
+void pages() {
+  run("seed 1\nparty Vuza:12 Zari:12 Duzeror:11\n");
+  for (Item* item : Items::ALL_ITEMS)
+    if (item) item->quantity = item->key.size() % 4 * 3;
+  int i = 0;
+  for (Equip* piece : Equips::ALL_EQUIPS)
+    if (piece && ++i % 3) piece->owned = true, piece->level = std::min(piece->maxLevel(), 1 + i % 5);
+  Player& zari = *Players::player1;
+  zari.weapon = Equips::find("dragonclaw"), zari.hat = Equips::find("vikinghelmet");
+  zari.flair1 = Equips::find("firebadge"), zari.flair2 = Equips::find("heartpin");
+  for (Player* hero : Players::PLAYERS) {
+    hero->AP = 640;
+    hero->setEquipGraphics();
+    hero->setHPMP();
+  }
+  zari.realHP /= 3;
+  Spells::find("fireball")->level = 2, Spells::find("lockon")->level = 3;
+  SaveData::money = 12480;
+  int met = 0;
+  for (NPC* giver : NPCs::questList) giver->flag2 = ++met % 3, giver->flag = met % 4;
+  for (Medal* medal : Medals::MEDALS) medal->unlocked = medal->ID % 3;
+  for (auto& row : Maps::mapVisits) row.fill(true);
+  Maps::mapVisits[3][2] = Maps::mapVisits[8][6] = Maps::mapVisits[0][9] = false;
+  Battle::SP = 62;
+  stage::root().removeChildren();
+  Game::tempSave = {1, 5, 6, 5};  // past the opening
+  MapMenu::enter();
+  run("wait 30\n");
+  auto press = [](const std::string& thing) { run("press " + thing); };
+  auto close = [] { run("key escape\nmove 990,550"); };
+  run("press equips");
+  shot("page-choose");
+  press("playerSelect.p1");
+  shot("page-equips");
+  run("press slot1\nmove equipList.fusionsword\nwait 10");
+  shot("page-equips-list");
+  run("press equipList.cancel\npress slot6");
+  shot("page-equips-flairs");
+  close();
+  run("press stats\npress playerSelect.p1");
+  shot("page-stats");
+  run("press skills\npress playerSelect.p2\npress fireball");
+  shot("page-skills");
+  run("press p2\npress cleanse");
+  shot("page-skills-bonus");
+  run("press forge");
+  shot("page-forge-sections");
+  run("press forgeSelect.p0\npress " + std::string(upgradable(Equips::SWORDS).key));
+  shot("page-forge");
+  close();
+  run("press items\npress itemsSelect.p0\npress cherry\nmove 300,180");
+  shot("page-food");
+  run("press itemsSelect.p1\npress ham\nmove 300,180");
+  shot("page-boosters");
+  run("press itemsSelect.p2\nmove page.back");
+  shot("page-materials");
+  run("press itemsSelect.p3\nmove page.back");
+  shot("page-key-items");
+  run("press players");
+  shot("page-party");
+  run("press card1.move\nmove 700,300");
+  shot("page-party-carried");
+  run("press medals");
+  shot("page-medals");
+  run("press minimap\nwait 2\nshot " + folder + "/nothing.png");
+  stage::finishDrawing();
+  shot("page-map");
+  run("press quit");
+  shot("page-quit");
+  run("press goals\npress goalsSelect.p0");
+  shot("page-quests");
+  run("debug bestiary\npress goalsSelect.p1");
+  shot("page-bestiary");
+  run("press BearBrown\nwait 20");
+  shot("page-foe");
+  run("press goalsSelect.p2");
+  shot("page-summons");
+  run("press goalsSelect.p4");
+  shot("page-numbers");
+  run("debug bestiary\n");
+  MapMenu& menu = *static_cast<MapMenu*>(stage::root().find("mapMenu"));
+  for (const char* shop : {"EQUIP_SHOP_1", "FOOD_SHOP", "ITEM_SHOP_3", "RARE_FOOD_SHOP"}) {
+    menu.showShop(shop);
+    shot("page-" + std::string(shop));
+    run("press shop.page.buy\n");
+    shot("page-" + std::string(shop) + "-buy");
+    menu.closeMenus();
+  }
+  menu.showShop("FOOD_SHOP");
+  run("press shop.page.buy\npress shelf.kiwi\npress add10");
+  shot("page-shop-quantity");
+  menu.showShop("EQUIP_SHOP_1");
+  run("press shop.page.buy\npress shelf." + std::string(Equips::EQUIP_SHOP_1[1]->key));
+  shot("page-shop-piece");
+  stage::root().removeChildren();
+}
+
 }  // namespace
 
 int main(int count, char** words) {
-  if (count < 2) return std::cerr << "menus DIRECTORY [LANGUAGE ...]\n", 1;
+  if (count < 2) return std::cerr << "menus DIRECTORY [battle|pages] [LANGUAGE ...]\n", 1;
   folder = words[1];
   std::filesystem::create_directories(folder);
   std::vector<int> languages;
-  for (int i = 2; i < count; ++i) languages.push_back(std::atoi(words[i]));
+  std::string only;
+  for (int i = 2; i < count; ++i)
+    if (std::isdigit(words[i][0])) languages.push_back(std::atoi(words[i]));
+    else only = words[i];
   if (languages.empty()) languages = {0, 1, 2, 3, 4, 5};
   Main::start();
   for (int language : languages) {
     Main::initMore();
     setLanguage(language);
-    tooltips();
-    icons();
-    battle();
+    if (only != "pages") tooltips(), icons(), battle();
+    if (only != "battle") pages();
   }
 }

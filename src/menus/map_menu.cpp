@@ -11,9 +11,12 @@
 #include "data/items.h"
 #include "data/texts.h"
 #include "menus/map_text.h"
+#include "menus/pages.h"
+#include "menus/splash.h"
 #include "save/medals.h"
 #include "save/save_data.h"
 #include "shell/game.h"
+#include "shell/gui.h"
 #include "shell/main.h"
 #include "shell/main_menu.h"
 #include "shell/options.h"
@@ -37,6 +40,12 @@ constexpr double LEFT_EDGE = 83, TOP_EDGE = -405;
 std::map<std::string, std::function<void(MapMenu&, Clip&)>>& builders() {
   static std::map<std::string, std::function<void(MapMenu&, Clip&)>> all;
   return all;
+}
+
+void addPages() {
+  static bool added = false;
+  if (std::exchange(added, true)) return;
+  for (auto add : {addEquipsPage, addStatsPage, addSkillsPage, addForgePage, addItemsPage, addShopPage, addPartyPage, addGoalsPage, addMedalsPage, addWorldMapPage, addQuitPage}) add();
 }
 
 // The wood or rock that the land is set in, and the brass moulding over it.
@@ -260,6 +269,7 @@ MapMenu& MapMenu::enter() {
 }
 
 MapMenu::MapMenu() : Clip("mapMenu") {
+  addPages();
   x = -LEFT_EDGE, y = -TOP_EDGE;
   rim = &make<Rim>(*this);
   view = &make<Clip>("view");
@@ -278,8 +288,7 @@ MapMenu::MapMenu() : Clip("mapMenu") {
   make<Frame>();
   pages = &make<Clip>("pages");
   textbox = &make<MapText>(*this);
-  splash = &make<Clip>("splash");
-  splash->touchable = false;
+  splash = &make<Splash>();
   curtain = &make<Curtain>(*this);
   onRightPress = [this] {
     closeMenus();
@@ -326,6 +335,7 @@ bool MapMenu::openMenu(const std::string& name) {
   if (name == "goals") completeTip(5);
   if (name == "options") completeTip(4);
   if (currentMenu == name) return currentMenu.clear(), false;
+  if (banner) banner->remove();
   currentMenu = name;
   if (auto page = builders().find(name); page != builders().end()) page->second(*this, pages->make<Clip>(name));
   for (auto& child : strip->children())
@@ -333,8 +343,15 @@ bool MapMenu::openMenu(const std::string& name) {
   return true;
 }
 
+stage::Clip* MapMenu::openPage() const {
+  const Clip* page = pages->children().empty() ? nullptr : pages->children().back().get();
+  return page && !page->children().empty() ? page->children().front().get() : nullptr;
+}
+
 void MapMenu::clearMenus() {
+  GUI::removeIcons();
   pages->removeChildren();
+  splash->rest();
   hideTreasure();
   for (auto& child : strip->children())
     if (auto* button = dynamic_cast<StripButton*>(child.get())) button->chosen = false;

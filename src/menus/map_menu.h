@@ -12,6 +12,8 @@
 
 class MapText;
 class Maps;
+class Player;
+class Splash;
 struct NPC;
 
 class MapMenu : public stage::Clip {
@@ -38,6 +40,11 @@ class MapMenu : public stage::Clip {
   void closeMenus();
   bool shows(const std::string& name) const { return currentMenu == name; }
   void showShop(const std::string& wares);
+  stage::Clip* openPage() const;  // as it was built; null if there is none
+  // What pages remember as long as this menu lives.
+  Player* prevPlayer = nullptr;
+  bool bonusSkill = false;
+  int prevSkillpage = 1, previousChoice = 0, bpage = 0;
 
   // ---- the strip
   void updatePlayerBars();
@@ -67,7 +74,7 @@ class MapMenu : public stage::Clip {
   void showBanner(const std::string& place);  // "GREENWOOD"
   void fade(const std::string& how);          // "fadeIn", "fadeOut", "fadeOut2"
   // A short effect over everything: "saved", "skillup" ...
-  stage::Clip* splash = nullptr;
+  Splash* splash = nullptr;
 
  private:
   friend class MapText;

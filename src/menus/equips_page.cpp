@@ -1,0 +1,181 @@
+// What a hero wears. A press on a place lists all that can be worn there; whatever the pointer rests on there shows what
+// it would change, on the numbers and on the hero, before it is put on.
+#include <algorithm>
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "battle/player.h"
+#include "data/equips.h"
+#include "data/texts.h"
+#include "menus/forge_page.h"
+#include "menus/hero_page.h"
+#include "menus/pages.h"
+#include "save/medals.h"
+#include "shell/game.h"
+#include "shell/gui.h"
+#include "stage/sound.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+
+using stage::Box;
+
+namespace {
+
+void countEquips() {
+  auto count = [](std::initializer_list<const std::vector<Equip*>*> lists, auto which) {
+    int number = 0;
+    for (auto* list : lists) number += int(std::count_if(list->begin(), list->end(), which));
+    return number;
+  };
+  auto best = [](const Equip* piece) { return piece && piece->level == Equip::MAX_LEVEL; };
+  using namespace Equips;
+  if (count({&ALL_EQUIPS}, [](const Equip* piece) { return piece && piece->owned; }) >= 145) Medals::unlock("equipmentcollector");
+  if (count({&SWORDS, &STALVES, &GUNS, &BOWS}, best) >= Medals::find("masterblacksmith")->value) Medals::unlock("masterblacksmith");
+  if (count({&MALE_HATS, &FEMALE_HATS, &FEMALE_ARMOR, &MALE_ARMOR}, best) >= Medals::find("dressupgame")->value)
+    Medals::unlock("dressupgame");
+}
+
+class EquipsPage : public HeroPage {
+ public:
+  explicit EquipsPage(MapMenu& menu) : HeroPage(menu, 412) { countEquips(); }
+
+ private:
+  class List;
+  HeroPanel* sheet = nullptr;
+  HeroFigure* figure = nullptr;
+  Equip* oldEquip = nullptr;  // what the last trial or fitting took out of the place
+
+  void show() override;
+  void selectEquip(Equip& worn);
+  void selectEquip2(Equip& piece);
+  void setEquip(Equip& piece);
+  void unsetEquip() { setEquip(*oldEquip); }
+  void removeFlair();
+  void showStats(Equip& piece);
+  void hideStats();
+};
+
+// All that can be worn at one place, each piece at its own cell.
+class EquipsPage::List : public kit::Panel, public ComparesEquips {
+ public:
+  List(EquipsPage& page, const Box& box, const char* called) : Panel(box), page(page) { name = called; }
+  void showStats(const Equip& piece) override { page.showStats(const_cast<Equip&>(piece)); }
+  void hideStats() override { page.hideStats(); }
+  EquipsPage& page;
+};
+
+void EquipsPage::show() {
+  clear();
+  sheet = &content->make<HeroPanel>();
+  sheet->display(hero());
+  panel(RIGHT, text("party.equips"));
+  figure = &content->make<HeroFigure>(dressedHero(hero().playerNo), 0.95);
+  figure->x = 604, figure->y = 232;
+
+  static constexpr const char* captions[] = {"kind.weapon", "kind.hat", "kind.armour", "kind.flair", "kind.flair", "kind.flair"};
+  std::vector<Icon*> icons;
+  for (int i = 0; i < 6; ++i) {
+    Equip& piece = *hero().slot(i + 1);
+    const double left = 309 + 74 * (i % 3), top = 69 + 118 * (i / 3);
+    auto style = kit::caption(12);
+    style.align = stage::TextStyle::centre;
+    writeIn({left - 11, top - 21, 72, 18}, text(captions[i]), style);
+    icons.push_back(&GUI::createIcon(*content, &piece, [this](const Thing& thing) { selectEquip(*std::get<Equip*>(thing)); },
+                                     {.mode = Icon::EQUIP, .param = i + 1}));
+    icons.back()->name = "slot" + std::to_string(i + 1);
+    auto& forge = button("f" + std::to_string(i + 1), {left + 4, top + 53, 42, 22}, {}, "gold", [this, &piece] { quickForge(menu, piece); });
+    forge.icon = anim::mark("strip.forge");
+    if (!piece.upgradable() || !piece.hasMaterials()) forge.tint.alpha = 0.15f;
+  }
+  GUI::createIconMatrix(icons, 3, 309, 69, 24, 44);
+}
+
+// ---------------------------------------------------------------- choosing
+
+void EquipsPage::selectEquip(Equip& worn) {
+  GUI::removeTooltip();
+  GUI::removeIcons();
+  const bool flair = worn.type == Equip::FLAIR;
+  auto& list = content->make<List>(*this, flair ? Box{280, 40, 416, 290} : Box{294, 47, 271, 250}, flair ? "equipList2" : "equipList");
+  list.onPress = [] {};
+  std::vector<Icon*> icons;
+  for (Equip* piece : Equips::listOf(worn.type)) {
+    if (!piece || !piece->owned) {
+      icons.push_back(nullptr);
+      continue;
+    }
+    icons.push_back(&GUI::createIcon(list, piece, [this](const Thing& thing) { selectEquip2(*std::get<Equip*>(thing)); },
+                                     {.enabled = !piece->equipped(), .mode = Icon::EQUIP, .param = Icon::IN_EQUIP_LIST}));
+    icons.back()->showWearer();
+  }
+  const int columns = flair ? 8 : 5;
+  icons.resize(std::size_t(flair ? 40 : 20), nullptr);
+  for (int i = 0; i < int(icons.size()); ++i)
+    if (!icons[std::size_t(i)])
+      list.make<Drawn>([=, at = Box{9 + (flair ? 50.0 : 51.0) * (i % columns), 9 + (flair ? 49.0 : 51.0) * (i / columns), 50, 50}](
+                           stage::Canvas& canvas) { kit::draw(canvas, "slot-empty", at); })
+          .setDepth(0);
+  GUI::createIconMatrix(icons, columns, 9, 9, flair ? 0 : 1, flair ? -1 : 0);
+
+  auto add = [&](const char* name, double x, const std::string& caption, const char* tone, auto use) {
+    auto& button = list.make<kit::Button>(96, 30, caption, tone);
+    button.name = name, button.x = x, button.y = list.hitBox.height - 38;
+    button.onPress = use;
+  };
+  add("cancel", 10, text("word.cancel"), "red", [this] { show(); });
+  if (flair) add("remove", 112, text("equips.unequip"), "violet", [this] { removeFlair(); });
+  sheet->comparing = true;
+}
+
+void EquipsPage::setEquip(Equip& piece) {
+  MapMenu::completeTip(6);
+  if (!Global::pos) return;
+  oldEquip = std::exchange(hero().slot(Global::pos), &piece);
+}
+
+void EquipsPage::showStats(Equip& piece) {
+  for (Stats::Id id : Stats::STATS) {
+    const double before = std::floor(hero().getStat(id));
+    setEquip(piece);
+    const int change = whole(std::floor(hero().getStat(id) - before));
+    if (Global::pos) unsetEquip();
+    sheet->comparison[std::size_t(id)] = change == 0 ? "" : (change > 0 ? "+" : "") + std::to_string(change);
+  }
+  // And how he looks in it.
+  if (!Global::pos) return;
+  setEquip(piece);
+  hero().setEquipGraphics();
+  figure->figure = dressedHero(hero().playerNo);
+  unsetEquip();
+  hero().setEquipGraphics();
+}
+
+void EquipsPage::hideStats() {
+  sheet->comparison = {};
+  figure->figure = dressedHero(hero().playerNo);
+}
+
+void EquipsPage::selectEquip2(Equip& piece) {
+  setEquip(piece);
+  Global::pos = 0;
+  hero().setEquipGraphics();
+  show();
+  hero().capHPMP();
+  menu.updatePlayerBars();
+  if (menu.maps->player) menu.maps->player->skin();
+  stage::playSound("equip");
+}
+
+void EquipsPage::removeFlair() {
+  setEquip(*Equips::empty);
+  Global::pos = 0;
+  hero().setEquipGraphics();
+  show();
+  stage::playSound("unequip");
+}
+
+}  // namespace
+
+void addEquipsPage() {
+  MapMenu::page("equips", [](MapMenu& menu, stage::Clip& place) { place.make<EquipsPage>(menu); });
+}

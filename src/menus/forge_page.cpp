@@ -1,0 +1,157 @@
+#include "menus/forge_page.h"
+
+#include <algorithm>
+
+#include "anim/icon_art.h"
+#include "data/equips.h"
+#include "data/texts.h"
+#include "menus/menu_page.h"
+#include "menus/pages.h"
+#include "menus/piece_sheet.h"
+#include "menus/splash.h"
+#include "save/medals.h"
+#include "shell/gui.h"
+
+using stage::Box;
+using stage::Canvas;
+
+namespace {
+
+// By the numbers of the sections. The flairs fill two.
+std::vector<Equip*> listOf(int category) {
+  using namespace Equips;
+  const std::vector<Equip*>* lists[] = {&SWORDS, &STALVES, &GUNS, &BOWS, &MALE_HATS, &MALE_ARMOR, &FEMALE_HATS, &FEMALE_ARMOR};
+  if (category < 1) return {};
+  if (category <= 8) return *lists[category - 1];
+  const auto half = FLAIRS.begin() + 18;
+  return category == 9 ? std::vector<Equip*>(FLAIRS.begin(), half) : std::vector<Equip*>(half, FLAIRS.end());
+}
+
+int categoryOf(Equip& piece) {
+  for (int category = 1; category <= 8; ++category) {
+    auto list = listOf(category);
+    if (std::find(list.begin(), list.end(), &piece) != list.end()) return category;
+  }
+  return 9;
+}
+
+class ForgePage : public MenuPage {
+ public:
+  explicit ForgePage(MapMenu& menu) : MenuPage(menu) {
+    static constexpr const char* kinds[] = {"kind.sword", "kind.staff",  "kind.gun", "kind.bow",    "kind.hat",
+                                            "kind.armour", "kind.hat", "kind.armour", "kind.flair", "kind.flair"};
+    std::vector<Sections::Section> sections;
+    for (int i = 0; i < 10; ++i) {
+      auto list = listOf(i + 1);
+      // Men's and women's clothes are told apart by who wears them.
+      std::string kind = text(kinds[i]);
+      if (i >= 4 && i < 8) kind += " (" + text(i < 6 ? "hero.1" : "hero.4") + ", " + text(i < 6 ? "hero.3" : "hero.2") + ")";
+      sections.push_back({"p" + std::to_string(i), "", anim::icon(list.front()->icon), kind});
+    }
+    forgeSelect = &frame->make<Sections>("forgeSelect", sections, [this](int number) { selectForge(number + 1); });
+  }
+  void selectForge(int category);
+  void selectForgeEquip(Equip& piece);
+
+ private:
+  Sections* forgeSelect;
+  Equip* data = nullptr;  // what is to be upgraded
+
+  void showList();
+  void showData();
+  void upgrade();
+};
+
+void ForgePage::selectForge(int category) {
+  if (category) menu.previousChoice = category;
+  data = nullptr;
+  showList();
+}
+
+void ForgePage::showList() {
+  clear();
+  const int category = menu.previousChoice;
+  forgeSelect->light(category - 1);
+  if (!category) return;
+  auto list = listOf(category);
+  panel(RIGHT, text("forge.title"));
+  panel(LEFT);
+  std::vector<Icon*> icons;
+  for (Equip* piece : list) {
+    if (!piece) continue;
+    if (!piece->owned) {
+      icons.push_back(nullptr);
+      continue;
+    }
+    Icon& icon = GUI::createIcon(*content, piece, [this](const Thing& thing) { selectForgeEquip(*std::get<Equip*>(thing)); },
+                                 {.enabled = piece->hasMaterials(), .mode = Icon::EQUIP, .tooltip = Tooltip::EQUIP_SHOP, .tooltipLayer = true});
+    icon.showWearer();
+    if (!piece->upgradable()) icon.tint.alpha = 0.5f;
+    icons.push_back(&icon);
+  }
+  for (int i = 0; i < int(icons.size()); ++i)
+    if (!icons[std::size_t(i)])
+      ground->make<Drawn>([at = Box{347 + 58.0 * (i % 5), 52 + 58.0 * (i / 5), 50, 50}](Canvas& canvas) { kit::draw(canvas, "slot-empty", at); });
+  GUI::createIconMatrix(icons, 5, 347, 52, 8);
+  if (data) return showData();
+  auto style = kit::body(15);
+  style.align = stage::TextStyle::centre;
+  writeIn({30, 150, 224, 90}, text("forge.pick"), style);
+}
+
+void ForgePage::selectForgeEquip(Equip& piece) {
+  data = piece.upgradable() ? &piece : nullptr;
+  showList();
+}
+
+// What the next level brings, and what it costs.
+void ForgePage::showData() {
+  Equip& piece = *data;
+  GUI::createIcon(*content, &piece, {}, {.mode = Icon::EQUIP, .x = 22, .y = 38, .tooltip = Tooltip::EQUIP_SHOP}).name = "piece";
+  auto style = kit::body(16);
+  style.colour = kit::gold;
+  const std::string& name = piece.name[std::size_t(language())];
+  writeIn({82, 34, 182, 58}, text("menu.upgrade", {name, std::to_string(piece.level + 1)}), style);
+  writeIn({24, 94, 238, 50}, piece.description[std::size_t(language())], kit::body(13));
+
+  ground->make<Drawn>([&piece](Canvas& canvas) { drawPiece(canvas, piece, 148, true); });
+
+  bool enoughItems = true;
+  std::vector<Icon*> materials;
+  for (auto& [item, count] : piece.materials[std::size_t(piece.level - 1)]) {
+    Icon::text = std::to_string(item->quantity) + "/" + std::to_string(count);
+    if (item->quantity < count) enoughItems = false;
+    materials.push_back(&GUI::createIcon(*content, item, {}, {.enabled = item->quantity >= count, .mode = Icon::ITEM}));
+  }
+  Icon::text.clear();
+  GUI::createIconMatrix(materials, 4, 22, 292, 6);
+  auto& button = this->button("upgrade", {22, LINE, 240, 34}, text("forge.upgrade"), enoughItems ? "gold" : "grey", [this] { upgrade(); });
+  button.textSize = 17;
+}
+
+void ForgePage::upgrade() {
+  if (!data->forge()) {
+    menu.splash->go("noitems");
+    return;
+  }
+  if (data->level == Equip::MAX_LEVEL) Medals::unlock("blacksmith");
+  menu.splash->go("equipup");
+  MapMenu::completeTip(1);
+  if (!data->upgradable()) data = nullptr;
+  showList();
+  menu.updatePlayerBars();
+}
+
+}  // namespace
+
+void quickForge(MapMenu& menu, Equip& piece) {
+  if (!piece.upgradable() || !piece.hasMaterials()) return;
+  if (!menu.openMenu("forge")) return;
+  auto& page = *static_cast<ForgePage*>(menu.openPage());
+  page.selectForge(categoryOf(piece));
+  page.selectForgeEquip(piece);
+}
+
+void addForgePage() {
+  MapMenu::page("forge", [](MapMenu& menu, stage::Clip& place) { place.make<ForgePage>(menu); });
+}

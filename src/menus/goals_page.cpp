@@ -1,0 +1,233 @@
+// What there is to do and what was done: errands of the townsfolk, foes that were scanned, friends who come when called,
+// and the numbers of this adventure.
+#include <algorithm>
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "data/equips.h"
+#include "data/foe_kinds.h"
+#include "data/items.h"
+#include "data/spells.h"
+#include "data/texts.h"
+#include "menus/hero_page.h"
+#include "menus/pages.h"
+#include "save/save_data.h"
+#include "shell/debug.h"
+#include "shell/gui.h"
+#include "shell/options.h"
+#include "stage/stage.h"
+#include "world/npcs.h"
+
+using stage::Box;
+using stage::Canvas;
+using stage::Matrix;
+
+namespace {
+
+class GoalsPage : public MenuPage {
+ public:
+  explicit GoalsPage(MapMenu& menu) : MenuPage(menu) {
+    const char *names[] = {"p0", "p1", "p2", "p4"}, *captions[] = {"goals.quests", "goals.bestiary", "goals.summons", "goals.stats"};
+    std::vector<Sections::Section> sections;
+    for (int i = 0; i < 4; ++i) sections.push_back({names[i], text(captions[i]), {}, {}});
+    goalsSelect = &frame->make<Sections>("goalsSelect", sections, [this](int section) {
+      goalsSelect->light(section);
+      section == 0 ? showQuests() : section == 1 ? initBestiary() : section == 2 ? showSummons() : showNumbers();
+    });
+  }
+
+ private:
+  Sections* goalsSelect;
+  bool bestiary = false;  // its grid is open
+  std::unique_ptr<Foe> foe;
+
+  void begin(const char* title) {
+    clear();
+    bestiary = false;
+    panel(WHOLE, text(title));
+  }
+  void showQuests();
+  void initBestiary();
+  void showFoe(const FoeKind& kind);
+  void showSummons();
+  void showNumbers();
+};
+
+void emptyCell(Canvas& canvas, double x, double y) { kit::draw(canvas, "slot-empty", {x, y, 50, 50}); }
+
+// Whoever has told his errand stands here; those who got what they wanted are faint.
+void GoalsPage::showQuests() {
+  begin("goals.quests");
+  std::vector<Icon*> icons;
+  for (std::size_t i = 0; i < NPCs::questList.size(); ++i) {
+    NPC& giver = *NPCs::questList[i];
+    const double x = 23 + 54.6 * double(i % 12), y = 50 + 94.0 * double(i / 12);
+    if (!giver.flag2) {
+      icons.push_back(nullptr);
+      ground->make<Drawn>([=](Canvas& canvas) { emptyCell(canvas, x, y); });
+      continue;
+    }
+    Icon& icon = GUI::createIcon(*content, &giver, {}, {.mode = Icon::QUEST});
+    icon.name = giver.key;
+    icon.show(Icon::EMPTY);
+    if (!giver.flag) icon.tint.alpha = 0.5f, icon.touchable = false;
+    icons.push_back(&icon);
+    icon.make<Drawn>([who = anim::Figure::person(giver.key)](Canvas& canvas) {
+      canvas.push(Matrix::at(5, 3));
+      who.drawPortrait(canvas, 40);
+      canvas.pop();
+    });
+    auto style = kit::body(11.5);
+    style.align = stage::TextStyle::centre;
+    if (!giver.flag) style.colour = kit::dim;
+    writeIn({x - 2, y + 51, 54, 30}, giver.name[std::size_t(language())], style);
+  }
+  GUI::createIconMatrix(icons, 12, 23, 50, 4.6, 39.4);
+}
+
+// ---------------------------------------------------------------- foes
+
+// Another press on its section turns the page.
+void GoalsPage::initBestiary() {
+  const int pages = (int(Foes::FOES.size()) + Foes::PAGE - 1) / Foes::PAGE;
+  if (bestiary) menu.bpage = (menu.bpage + 1) % pages;
+  begin("goals.bestiary");
+  bestiary = true;
+  std::vector<Icon*> icons;
+  const int first = menu.bpage * Foes::PAGE, last = std::min(first + Foes::PAGE, int(Foes::FOES.size()));
+  for (int i = first; i < last; ++i) {
+    const FoeKind& kind = *Foes::FOES[std::size_t(i)];
+    if (Debug::bestiary || Foes::isScanned2(kind)) {
+      icons.push_back(&GUI::createIcon(*content, &kind, [this](const Thing& thing) { showFoe(*std::get<const FoeKind*>(thing)); }, {.mode = Icon::FOE}));
+      continue;
+    }
+    icons.push_back(nullptr);
+    ground->make<Drawn>([x = 20 + 51.0 * ((i - first) % 13), y = 50 + 55.0 * ((i - first) / 13)](Canvas& canvas) { emptyCell(canvas, x, y); });
+  }
+  GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
+  button("page", {22, LINE, 110, 34}, text("goals.page", {std::to_string(menu.bpage + 1)}), "gold", [this] { initBestiary(); });
+}
+
+// As the party would meet it today.
+void GoalsPage::showFoe(const FoeKind& kind) {
+  clear();
+  bestiary = false;
+  foe = std::make_unique<Foe>(kind, whole(Players::getAverageLevel()));
+  panel(LEFT);
+  panel(RIGHT, kind.fname()[std::size_t(language())]);
+
+  // Its numbers, where heroes have theirs.
+  ground->make<Drawn>([this](Canvas& canvas) {
+    auto style = kit::body(16);
+    style.colour = kit::gold;
+    kit::write(canvas, 24, 32, text("word.level") + " " + std::to_string(whole(foe->level)), style);
+    const std::pair<Stats::Id, int> numbers[] = {{Stats::DEFENCE, int(std::lround(foe->getStat(Stats::DEFENCE)))},
+                                                 {Stats::MAGIC_DEFENCE, int(std::lround(foe->getStat(Stats::MAGIC_DEFENCE)))},
+                                                 {Stats::HP, foe->maxHP},
+                                                 {Stats::EVADE, int(std::lround(foe->getStat(Stats::EVADE)))}};
+    for (int i = 0; i < 4; ++i) {
+      const double x = i % 2 ? 144 : 22, y = 60 + i / 2 * 26;
+      kit::draw(canvas, "well", {x, y, 118, 23});
+      canvas.picture(anim::mark(value(numbers[i].first)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38));
+      auto right = kit::body(14);
+      right.align = stage::TextStyle::right;
+      kit::write(canvas, x + 112, y + 1.5, std::to_string(numbers[i].second), right);
+    }
+    const char* captions[] = {"battle.elements", "battle.statuses", "battle.debuffs"};
+    const double tops[] = {115, 211, 307};
+    for (int i = 0; i < 3; ++i) kit::write(canvas, 24, tops[i], text(captions[i]), kit::caption(12));
+  });
+  auto cell = [&](auto id, int i, double top) {
+    auto& one = content->make<Resistance>(id);
+    one.x = 22 + i % 6 * Resistance::COLUMN, one.y = top + i / 6 * Resistance::ROW;
+    one.set(foe->getResistance(id));
+  };
+  for (int i = 0; i < Element::COUNT; ++i) cell(Element::ELEMENTS[std::size_t(i)], i, 131);
+  for (int i = 0; i < 12; ++i) cell(Status::RESISTANCE[std::size_t(i)], i, 227);
+  for (int i = 0; i < 6; ++i) cell(Buff::BUFFS_SHORT[std::size_t(i)], i, 323);
+
+  // Itself, alive.
+  auto style = kit::body(13.5);
+  style.align = stage::TextStyle::centre;
+  writeIn({304, 40, 368, 54}, kind.description()[std::size_t(language())], style);
+  content->make<Drawn>([figure = anim::Figure::foe(foe->graphicType, foe->monster), size = foe->graphicScale / 100.0](Canvas& canvas) {
+    if (!figure) return;
+    const Box box = figure.box();
+    const double fit = std::min({size, 168 / std::max(1.0, box.height), 350 / std::max(1.0, box.width)});
+    canvas.push(Matrix::at(488, 262, 1.25, 1));
+    HeroFigure::drawStand(canvas);
+    canvas.pop();
+    canvas.push(Matrix::at(488 - (box.x + box.width / 2) * fit * 0.5, 264, fit, fit));
+    figure.draw(canvas, Options::idleFoes ? double(stage::ticks()) : 0);
+    canvas.pop();
+  }).name = "graphic";
+
+  std::vector<Icon*> drops;
+  for (auto& [item, chance] : foe->dropList) {
+    Icon::text = std::to_string(whole(chance)) + "%";
+    drops.push_back(&GUI::createIcon(*content, item, {}, {.mode = Icon::DROP}));
+  }
+  Icon::text.clear();
+  const double width = 56.0 * double(drops.size()) - 6;
+  GUI::createIconMatrix(drops, 10, 488 - width / 2, 286, 6);
+}
+
+// ---------------------------------------------------------------- friends and numbers
+
+void GoalsPage::showSummons() {
+  begin("goals.summons");
+  std::vector<Icon*> icons;
+  std::size_t place = 0;
+  for (Spell* summon : Spells::summons) {
+    // Three are a secret until they are there.
+    const bool secret = summon->key == "bombslime" || summon->key == "dragon2" || summon->key == "evilworm";
+    if (!summon->owned && secret) continue;
+    const double x = 37 + 82.0 * double(place % 8), y = 50 + 94.0 * double(place / 8);
+    ++place;
+    if (!summon->owned) {
+      icons.push_back(nullptr);
+      ground->make<Drawn>([=](Canvas& canvas) { emptyCell(canvas, x, y); });
+      continue;
+    }
+    Icon::text = " ";
+    icons.push_back(&GUI::createIcon(*content, summon, {}, {.mode = Icon::SUMMON}));
+    Icon::text.clear();
+    auto style = kit::body(12);
+    style.align = stage::TextStyle::centre;
+    writeIn({x - 15, y + 51, 80, 34}, summon->name[std::size_t(language())], style);
+  }
+  GUI::createIconMatrix(icons, 8, 37, 50, 32, 12);
+}
+
+void GoalsPage::showNumbers() {
+  begin("goals.stats");
+  const auto owned = std::count_if(Equips::ALL_EQUIPS.begin(), Equips::ALL_EQUIPS.end(), [](Equip* piece) { return piece && piece->owned; });
+  const std::pair<const char*, std::string> numbers[] = {{"goals.chests", std::to_string(SaveData::chestsOpened)},
+                                                         {"goals.secrets", std::to_string(SaveData::secretsFound)},
+                                                         {"goals.equips", std::to_string(owned - 1)},
+                                                         {"goals.time", GUI::formatTime()},
+                                                         {"goals.steps", std::to_string(SaveData::stepsWalked)},
+                                                         {"goals.foes", std::to_string(SaveData::foesDefeated)},
+                                                         {"goals.wounded", std::to_string(SaveData::playersWounded)},
+                                                         {"goals.maxDamage", std::to_string(whole(SaveData::maxDamage))},
+                                                         {"goals.endless", std::to_string(0)}};
+  double top = 46;
+  for (auto& [caption, number] : numbers) {
+    ground->make<Drawn>([top, caption = text(caption), number](Canvas& canvas) {
+      kit::draw(canvas, "well", {150, top, 400, 29});
+      kit::writeIn(canvas, {166, top + 2, 240, 25}, caption, kit::caption(15));
+      auto style = kit::body(16);
+      style.align = stage::TextStyle::right;
+      kit::write(canvas, 536, top + 4, number, style);
+    });
+    top += 32.5;
+  }
+}
+
+}  // namespace
+
+void addGoalsPage() {
+  MapMenu::page("goals", [](MapMenu& menu, stage::Clip& place) { place.make<GoalsPage>(menu); });
+}

@@ -1,0 +1,220 @@
+#include "menus/hero_page.h"
+
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "battle/player.h"
+#include "data/texts.h"
+#include "shell/gui.h"
+#include "shell/options.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+
+using stage::Box;
+using stage::Canvas;
+using stage::Matrix;
+
+// ---------------------------------------------------------------- whom it is about
+
+namespace {
+
+constexpr double HEAD = 41;
+// Vuza was there first.
+int placeOf(int playerNo) { return playerNo % 4; }
+
+}  // namespace
+
+HeroBar::HeroBar(HeroPage& page, double left) : Clip("playerSelect") {
+  x = left, y = 330;
+  hitBox = {15, 0, 210, 56};
+  onPress = [] {};
+  for (Player* hero : Players::PLAYERS) {
+    auto& head = make<Clip>("p" + std::to_string(hero->playerNo));
+    head.hitBox = {0, 0, HEAD, HEAD};
+    head.x = 24.5 + 49 * placeOf(hero->playerNo), head.y = 7;
+    head.visible = hero->inParty();
+    head.onPress = [&page, hero] { page.selectPlayer(*hero); };
+  }
+}
+
+void HeroBar::draw(Canvas& canvas) const {
+  drawRail(canvas, hitBox);
+  for (Player* hero : Players::PLAYERS) {
+    const Clip& head = *find("p" + std::to_string(hero->playerNo));
+    const bool now = hero->playerNo == chosen;
+    canvas.push(Matrix::at(head.x, head.y));
+    kit::draw(canvas, now || (head.visible && kit::pointed(head)) ? "slot-chosen" : "slot", {0, 0, HEAD, HEAD});
+    canvas.push(Matrix::at(4, 2), {head.visible ? 1.f : 0.3f});
+    drawHead(canvas, hero->playerNo, 0, 0, 33);
+    canvas.pop();
+    canvas.pop();
+    if (!now) continue;
+    canvas.push(Matrix::at(head.x + HEAD / 2, -7 + std::sin(double(stage::ticks()) / 5)));
+    kit::draw(canvas, "arrow", 0, 0, 0.5);
+    canvas.pop();
+  }
+}
+
+HeroPage::HeroPage(MapMenu& menu, double bar) : MenuPage(menu) { playerSelect = &frame->make<HeroBar>(*this, bar); }
+
+Player& HeroPage::hero() const { return *menu.prevPlayer; }
+
+void HeroPage::selectPlayer(Player& chosen) {
+  menu.prevPlayer = &chosen;
+  playerSelect->chosen = chosen.playerNo;
+  show();
+}
+
+void HeroPage::open(MapMenu& menu, const std::string& name, Player& hero) {
+  if (!menu.openMenu(name)) return;
+  if (auto* page = dynamic_cast<HeroPage*>(menu.openPage())) page->selectPlayer(hero);
+}
+
+// ---------------------------------------------------------------- symbols
+
+Symbol::Symbol(std::string_view of, const Box& box) : Clip(std::string(of)), of(of) { hitBox = box; }
+
+void Symbol::explain(std::string title, std::string sentence) {
+  onEnter = [this, note = Note{std::move(title), std::move(sentence)}] {
+    GUI::showTooltip(*parent(), x + hitBox.width / 2, y + hitBox.height / 2, note,
+                     note.description.empty() ? Tooltip::NAME : Tooltip::WORDS, true);
+  };
+  onLeave = [] { GUI::removeTooltip(); };
+}
+
+static constexpr Box CELL{0, 0, Resistance::WIDTH, Resistance::HEIGHT};
+
+Resistance::Resistance(Element::Id id) : Symbol(value(id), CELL), heals(true) { explain(Element::getString(id)); }
+Resistance::Resistance(Status::Id id) : Symbol(value(id), CELL) { explain(Status::getString(id), Status::getDescription(id)); }
+Resistance::Resistance(Stats::Id id) : Symbol(value(id), CELL) { explain(Stats::getString(id)); }
+
+void Resistance::set(double to) {
+  factor = to;
+  text = factor == 1 ? "" : std::to_string(std::lround(100 - 100 * factor)) + "%";
+}
+
+void Resistance::draw(Canvas& canvas) const {
+  canvas.fill(hitBox, stage::rgb(0x201e42, 0.55), 7);
+  const bool lit = factor != 1;
+  if (lit) canvas.fill({1, 1, WIDTH - 2, HEIGHT - 2}, factor > 1 ? stage::rgb(0xf0403a, 0.35) : stage::rgb(0xffe0a0, 0.27), 6);
+  canvas.picture(anim::mark(of), lit ? Matrix::at(8, 0.5, 0.42, 0.42) : Matrix::at(7, 6.5, 0.46, 0.46), {lit ? 1.f : 0.3f});
+  if (!lit) return;
+  auto style = kit::number(11.5);
+  style.align = stage::TextStyle::centre;
+  if (factor > 1) style.colour = stage::rgb(0xff4a42);
+  if (factor < 0 && heals) style.colour = stage::rgb(0x33ff00);
+  if (double width = stage::measureText(text, style).width; width > WIDTH - 2) style.size *= (WIDTH - 2) / width;
+  kit::write(canvas, WIDTH / 2, HEIGHT - 16, text, style);
+}
+
+// ---------------------------------------------------------------- numbers
+
+namespace {
+
+class Statistic : public Symbol {
+ public:
+  Statistic(HeroPanel& panel, Stats::Id id) : Symbol(value(id), {0, 0, 118, 23}), panel(panel), id(id) {
+    explain(Stats::getString(id));
+    caption = text("stat." + of + ".short");
+  }
+  void draw(Canvas& canvas) const override {
+    kit::draw(canvas, "well", hitBox);
+    if (!panel.hero) return;
+    canvas.picture(anim::mark(of), Matrix::at(2.5, 2, 0.38, 0.38));
+    double end = 113;
+    const std::string& change = panel.comparison[std::size_t(id)];
+    if (!change.empty()) {
+      auto style = kit::body(13);
+      style.align = stage::TextStyle::right;
+      style.colour = change[0] == '+' ? kit::good : kit::bad;
+      kit::write(canvas, end, 2.5, change, style);
+      end -= stage::measureText(change, style).width + 4;
+    }
+    if (panel.comparing) end = std::min(end, 86.0);
+    auto style = kit::body(14);
+    style.align = stage::TextStyle::right;
+    const std::string number = std::to_string(whole(std::floor(panel.hero->getStat(id))));
+    kit::write(canvas, end, 1.5, number, style);
+    const double room = end - stage::measureText(number, style).width - 3 - 24;
+    if (room > 12) kit::writeIn(canvas, {24, 2, room, 19}, caption, kit::caption(11.5));
+  }
+
+ private:
+  HeroPanel& panel;
+  Stats::Id id;
+  std::string caption;
+};
+
+// In pairs: what strikes, what protects, how surely, how long.
+constexpr Stats::Id ORDER[] = {Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE,
+                               Stats::ACCURACY, Stats::EVADE,        Stats::HP,      Stats::MP};
+
+}  // namespace
+
+HeroPanel::HeroPanel() : Panel(MenuPage::LEFT, text("stats.title")) {
+  name = "sheet";
+  for (int i = 0; i < 8; ++i) {
+    auto& row = make<Statistic>(*this, ORDER[i]);
+    row.x = i % 2 ? 135 : 13, row.y = 77 + i / 2 * 26;
+  }
+  auto place = [](Clip& cell, int i, double top) { cell.x = 13 + i % 6 * Resistance::COLUMN, cell.y = top + i / 6 * Resistance::ROW; };
+  for (int i = 0; i < Element::COUNT; ++i) place(make<Resistance>(Element::ELEMENTS[std::size_t(i)]), i, 209);
+  for (int i = 0; i < 12; ++i) place(make<Resistance>(Status::RESISTANCE[std::size_t(i)]), i, 288);
+}
+
+void HeroPanel::display(const Player& shown) {
+  hero = &shown;
+  int i = 0;
+  for (auto& child : children())
+    if (auto* cell = dynamic_cast<Resistance*>(child.get())) {
+      cell->set(i < Element::COUNT ? shown.getResistance(Element::ELEMENTS[std::size_t(i)])
+                                   : shown.getResistance(Status::RESISTANCE[std::size_t(i - Element::COUNT)]));
+      ++i;
+    }
+}
+
+void HeroPanel::draw(Canvas& canvas) const {
+  Panel::draw(canvas);
+  if (!hero) return;
+  kit::draw(canvas, "portrait", {15, 18, 50, 48});
+  canvas.push(Matrix::at(19, 20));
+  dressedHero(hero->playerNo).drawPortrait(canvas, 42);
+  canvas.pop();
+  auto style = kit::heading(20);
+  style.colour = kit::text;
+  kit::write(canvas, 74, 17, nameOf(const_cast<Player*>(hero)), style);
+  style = kit::body(14);
+  style.colour = kit::gold;
+  kit::write(canvas, 75, 44, text("word.level") + " " + std::to_string(whole(hero->level)), style);
+  if (growth) {
+    style.align = stage::TextStyle::right;
+    kit::write(canvas, 251, 22, text("word.ap") + " " + std::to_string(hero->AP), style);
+    drawGauge(canvas, "exp", {150, 45, 102, 17}, hero->getExpPercent(), text("word.exp") + " " + std::to_string(hero->getExpPercent() - 1) + "%");
+  }
+  style = kit::body(14);
+  style.colour = kit::gold;
+  const std::string& title = text("equips.resistances");
+  kit::write(canvas, 15, 185, title, style);
+  const double from = 15 + stage::measureText(title, style).width + 12;
+  canvas.fill({from, 194, 251 - from, 2}, stage::rgb(0x6a70b8, 0.7), 1);
+}
+
+void HeroFigure::drawStand(Canvas& canvas) {
+  static const auto stand = stage::Picture::made("hero stand", [] {
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -170 200 200\"><radialGradient id=\"g\"><stop stop-color=\"#fff2c0\" "
+           "stop-opacity=\".42\"/><stop offset=\".6\" stop-color=\"#fff2c0\" stop-opacity=\".14\"/><stop offset=\"1\" "
+           "stop-color=\"#fff2c0\" stop-opacity=\"0\"/></radialGradient><circle cy=\"-68\" r=\"98\" fill=\"url(#g)\"/>"
+           "<ellipse cy=\"5\" rx=\"68\" ry=\"17\" fill=\"#1c1a38\"/><ellipse cy=\"3\" rx=\"66\" ry=\"15\" fill=\"#c48a44\"/>"
+           "<ellipse cy=\"1\" rx=\"66\" ry=\"14.5\" fill=\"#f0c878\"/><ellipse cy=\"1\" rx=\"60\" ry=\"11.8\" fill=\"#1c1a38\"/>"
+           "<ellipse cy=\"1.5\" rx=\"58.5\" ry=\"10.8\" fill=\"#353f86\"/><ellipse cy=\"1.5\" rx=\"44\" ry=\"7.6\" fill=\"none\" "
+           "stroke=\"#58b4c4\" stroke-width=\"1.6\" stroke-dasharray=\"8 5\"/></svg>";
+  });
+  canvas.picture(stand);
+}
+
+void HeroFigure::draw(Canvas& canvas) const {
+  drawStand(canvas);
+  canvas.push(Matrix::at(0, 0, size, size));
+  figure.draw(canvas, Options::idlePlayers ? double(stage::ticks()) : 0);
+  canvas.pop();
+}

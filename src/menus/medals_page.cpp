@@ -1,0 +1,39 @@
+// All medals in their case; what isn't won yet is only a shape.
+#include <algorithm>
+
+#include "data/medals.h"
+#include "data/texts.h"
+#include "menus/menu_page.h"
+#include "menus/pages.h"
+#include "shell/gui.h"
+
+namespace {
+
+class MedalsPage : public MenuPage {
+ public:
+  explicit MedalsPage(MapMenu& menu) : MenuPage(menu) {
+    const auto& all = Medals::MEDALS_DISPLAY;
+    panel(WHOLE, text("strip.medals"));
+    // Smaller cells, so that all of them are seen at once.
+    constexpr int COLUMNS = 15;
+    constexpr double SIZE = 0.83;
+    auto& box = content->make<stage::Clip>("medals");
+    box.x = 30, box.y = 42;
+    box.scaleX = box.scaleY = SIZE;
+    std::vector<Icon*> icons;
+    for (Medal* medal : all)
+      icons.push_back(&GUI::createIcon(box, medal, {}, {.mode = Icon::MEDAL, .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
+                                                        .tooltipLayer = true}));
+    GUI::createIconMatrix(icons, COLUMNS, 0, 0, 1.5);
+    const auto won = std::count_if(all.begin(), all.end(), [](Medal* medal) { return medal->unlocked; });
+    auto style = kit::heading(17);
+    style.outlineWidth = 0;
+    write(24, LINE + 5, std::to_string(won) + " / " + std::to_string(all.size()), style);
+  }
+};
+
+}  // namespace
+
+void addMedalsPage() {
+  MapMenu::page("medals", [](MapMenu& menu, stage::Clip& place) { place.make<MedalsPage>(menu); });
+}

@@ -1,0 +1,144 @@
+// Everybody in the party on a card: how they are, what they wear, and the ways to their pages. A card can be carried to
+// another place; the first one leads, the fourth stands by in battle.
+#include <algorithm>
+
+#include "anim/icon_art.h"
+#include "battle/player.h"
+#include "data/texts.h"
+#include "menus/hero_page.h"
+#include "menus/items.h"
+#include "menus/pages.h"
+#include "shell/game.h"
+#include "shell/gui.h"
+#include "stage/sound.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+
+using stage::Box;
+using stage::Canvas;
+using stage::Matrix;
+
+namespace {
+
+constexpr double WIDTH = 338, HEIGHT = 163;
+
+class Card;
+
+class PartyPage : public MenuPage {
+ public:
+  explicit PartyPage(MapMenu& menu) : MenuPage(menu) {
+    back->x = 318.5;
+    fill();
+    release = stage::listen(stage::Input::release, [this](const stage::Input&) { letGo(); });
+  }
+  ~PartyPage() override { stage::stopListening(release); }
+  void script() override;
+  void cardMove(int position);
+
+ private:
+  stage::Link<stage::Clip> draggable;
+  int carried = 0, release = 0;
+  stage::Point taken;  // where the pointer was when the card was picked up
+
+  void fill();
+  void letGo();
+};
+
+class Card : public kit::Panel {
+ public:
+  Card(MapMenu& menu, PartyPage& page, int position)
+      : Panel({position % 2 ? 9.0 : 353, position > 2 ? 181.0 : 12, WIDTH, HEIGHT}), hero(*Game::party[std::size_t(position - 1)]), position(position) {
+    name = "card" + std::to_string(position);
+    std::vector<Icon*> icons;
+    for (int slot = 1; slot <= 6; ++slot)
+      icons.push_back(&GUI::createIcon(*this, hero.slot(slot), {}, {.mode = Icon::EQUIP, .tooltipLayer = true}));
+    GUI::createIconMatrix(icons, 6, 14, 69, 1.8);
+
+    auto add = [&](const char* called, double x, double width, const std::string& caption, const char* tone, auto use) {
+      auto& button = make<kit::Button>(width, 32, caption, tone);
+      button.name = called, button.x = x, button.y = 123;
+      button.textSize = 12;
+      button.onPress = use;
+    };
+    Player& who = hero;
+    add("equips", 13, 64, text("strip.equip"), "blue", [&menu, &who] { HeroPage::open(menu, "equips", who); });
+    add("stats", 78, 56, text("party.stats"), "blue", [&menu, &who] { HeroPage::open(menu, "stats", who); });
+    add("move", 136, 66, text("party.move"), "gold", [&page, position] { page.cardMove(position); });
+    add("skills", 204, 64, text("strip.skills"), "blue", [&menu, &who] { HeroPage::open(menu, "skills", who); });
+    add("food", 269, 56, text("party.food"), "green", [&menu] { openFood(menu); });
+  }
+
+  void draw(Canvas& canvas) const override {
+    Panel::draw(canvas);
+    kit::draw(canvas, "portrait", {13, 12, 56, 54});
+    canvas.push(Matrix::at(17, 14));
+    dressedHero(hero.playerNo).mood(moodOf(hero)).drawPortrait(canvas, 48, double(stage::ticks()));
+    canvas.pop();
+    auto style = kit::heading(17);
+    style.colour = kit::text;
+    std::string who = nameOf(&hero);
+    if (position == 4) who += " (" + text("word.reserve") + ")";
+    kit::writeIn(canvas, {76, 10, 118, 24}, who, style);
+    style = kit::body(12.5);
+    style.colour = kit::gold;
+    kit::writeIn(canvas, {76, 32, 70, 17}, text("word.level") + " " + std::to_string(whole(hero.level)), style);
+    kit::writeIn(canvas, {146, 32, 56, 17}, text("word.ap") + " " + std::to_string(hero.AP), style);
+    drawGauge(canvas, "exp", {76, 52, 120, 11}, hero.getExpPercent());
+    drawGauge(canvas, "hp", {204, 12, 121, 17}, hero.getHpPercent(), text("word.hp") + " " + hero.getHp());
+    drawGauge(canvas, "mp", {204, 32, 121, 17}, hero.getMpPercent(), text("word.mp") + " " + hero.getMp());
+    drawGauge(canvas, "limit", {204, 52, 121, 11}, hero.getLimitPercent());
+  }
+
+ private:
+  Player& hero;
+  const int position;
+};
+
+void PartyPage::fill() {
+  clear();
+  ground->make<stage::Clip>();  // the field is dimmed
+  for (int position = 1; position <= int(Game::party.size()) && position <= 4; ++position) content->make<Card>(menu, *this, position);
+}
+
+void PartyPage::script() {
+  MenuPage::script();
+  if (!draggable) return;
+  // Its own button stays under the pointer: the next press on it sets the card down.
+  const stage::Point at = fromCanvas(stage::pointer());
+  draggable->x = at.x - 169, draggable->y = at.y - 138;
+}
+
+void PartyPage::cardMove(int position) {
+  if (!draggable) {
+    draggable = content->find("card" + std::to_string(position));
+    draggable->toTop();
+    draggable->tint.alpha = 0.9f;
+    carried = position;
+    taken = stage::pointer();
+    return;
+  }
+  // The screen is cut in four; in a small party some quarters mean the nearest place.
+  const stage::Point at = fromCanvas(stage::pointer());
+  const bool right = at.x > 350, below = at.y > 200;
+  static constexpr int places[4][4] = {{1, 1, 1, 1}, {1, 2, 1, 2}, {1, 2, 3, 3}, {1, 2, 3, 4}};
+  const int target = places[Game::party.size() - 1][(below ? 2 : 0) + (right ? 1 : 0)];
+  draggable = nullptr;
+  std::swap(Game::party[std::size_t(carried - 1)], Game::party[std::size_t(target - 1)]);
+  if (target != carried) stage::playSound("equip");
+  fill();
+  menu.updatePlayerBars();
+  if (menu.maps->player) menu.maps->player->skin();
+}
+
+// Who has dragged it, rather than pressed twice, drops it where he lets go.
+void PartyPage::letGo() {
+  const stage::Point now = stage::pointer();
+  if (draggable && std::abs(now.x - taken.x) + std::abs(now.y - taken.y) > 40) cardMove(carried);
+}
+
+}  // namespace
+
+void addPartyPage() {
+  MapMenu::page("players", [](MapMenu& menu, stage::Clip& place) { place.make<PartyPage>(menu); });
+}

@@ -1,0 +1,66 @@
+#include "menus/piece_sheet.h"
+
+#include "anim/icon_art.h"
+#include "anim/panels.h"
+#include "data/equips.h"
+
+using stage::Canvas;
+using stage::Matrix;
+
+namespace {
+
+std::string written(double value) {
+  std::string text = std::to_string(value);
+  text.erase(text.find_last_not_of('0') + 1);
+  if (text.back() == '.') text.pop_back();
+  return text;
+}
+
+constexpr Stats::Id ORDER[] = {Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE,
+                               Stats::ACCURACY, Stats::EVADE,        Stats::HP,      Stats::MP};
+
+}  // namespace
+
+void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
+  for (int i = 0; i < 8; ++i) {
+    const Stats::Id id = ORDER[i];
+    const double now = piece.getStat(id, false), after = next ? piece.getStat(id, true) : now, x = i % 2 ? 144 : 22, y = top + i / 2 * 25;
+    kit::draw(canvas, "well", {x, y, 118, 23});
+    canvas.picture(anim::mark(value(id)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38), {now != 0 || after != now ? 1.f : 0.3f});
+    auto style = kit::body(13.5);
+    if (now != 0) {
+      style.colour = now > 0 ? kit::text : kit::bad;
+      kit::write(canvas, x + 30, y + 2, (now > 0 ? "+" : "") + written(now) + "%", style);
+    }
+    if (after <= now) continue;
+    style.colour = kit::good;
+    style.align = stage::TextStyle::right;
+    kit::write(canvas, x + 112, y + 2, "+" + written(after - now), style);
+  }
+
+  // What it lends to attacks, and up to three things that it keeps off.
+  double x = 22;
+  auto share = [&](std::string_view mark, const std::string& now, const std::string& more, bool bad) {
+    kit::draw(canvas, "well", {x, top + 101, 57, 36});
+    canvas.picture(anim::mark(mark), Matrix::at(x + 2, top + 108, 0.42, 0.42));
+    auto style = kit::body(11.5);
+    if (bad) style.colour = kit::bad;
+    kit::write(canvas, x + 24, top + (more.empty() ? 111 : 103), now, style);
+    style.colour = kit::good;
+    if (!more.empty()) kit::write(canvas, x + 24, top + 118, more, style);
+    x += 61;
+  };
+  if (piece.element != Element::NONE)
+    share(piece.element == Element::HEALING ? "regen" : value(piece.element), piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", "", false);
+  const auto now = piece.getResistance(), later = next ? piece.getResistance(1) : now;
+  for (std::size_t i = 0; i < now.size() && i < 3; ++i) {
+    const auto& one = now[i];
+    std::string_view of = one.of == Equip::Resistance::element  ? value(Element::Id(one.id))
+                          : one.of == Equip::Resistance::status ? value(Status::Id(one.id))
+                                                                : value(Stats::Id(one.id));
+    double after = one.value;  // found by what it is: the next level may resist something new in front of it
+    for (auto& other : later)
+      if (other.of == one.of && other.id == one.id) after = other.value;
+    share(of, written(one.value) + "%", after > one.value ? "+" + written(after - one.value) + "%" : "", one.value < 0);
+  }
+}

@@ -1,0 +1,277 @@
+// Where a hero spends his ability points. The first page holds his own skills; the others those that several heroes can
+// learn, but only one at a time can hold. Forgetting those gives all points back.
+#include <algorithm>
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "battle/player.h"
+#include "data/equips.h"
+#include "data/spells.h"
+#include "data/texts.h"
+#include "menus/hero_page.h"
+#include "menus/pages.h"
+#include "menus/splash.h"
+#include "save/medals.h"
+#include "shell/gui.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+
+using stage::Box;
+using stage::Canvas;
+using stage::Matrix;
+
+namespace {
+
+constexpr int FULL = 21;  // bonus skills that one hero can hold
+constexpr int FIRST_PAGE = 36;
+
+// How the hero takes what he could learn.
+enum Mood { CALM = 1, CONTENT = 2, LEARNT = 3, RAISED = 4, FORGOTTEN = 8, TOO_DEAR = 9, PUZZLED = 15, TAKEN = 19, EAGER = 22 };
+
+class SkillsPage : public HeroPage {
+ public:
+  explicit SkillsPage(MapMenu& menu) : HeroPage(menu, 261) { back->x = 494; }
+
+ private:
+  Spell* selectedSkill = nullptr;
+  int mood = CALM;
+  stage::Clip* details = nullptr;
+
+  void show() override {
+    selectedSkill = nullptr;
+    mood = CALM;
+    showSkills(menu.bonusSkill ? 2 : 1);
+  }
+  void showSkills(int page);
+  void selectSkill(Spell& skill);
+  void learnSkill();
+  void forgetSkill();
+  std::vector<Spell*> skillsOf(int page) const;
+};
+
+std::vector<Spell*> SkillsPage::skillsOf(int page) const {
+  if (page == 1) {
+    std::vector<Spell*> own{hero().skillsLimit[0]};
+    own.insert(own.end(), hero().skillsMain.begin(), hero().skillsMain.end());
+    for (std::size_t i = 1; i < 3 && i < hero().skillsLimit.size(); ++i) own.push_back(hero().skillsLimit[i]);
+    return own;
+  }
+  auto all = Spells::getBonusSkills(hero());
+  const auto cut = all.begin() + std::min<std::ptrdiff_t>(FIRST_PAGE, std::ptrdiff_t(all.size()));
+  if (page == 3) return {cut, all.end()};
+  return Spells::learnAllSkills ? std::vector<Spell*>(all.begin(), cut) : all;
+}
+
+void SkillsPage::showSkills(int page) {
+  clear();
+  Spells::heroActs = true;  // numbers of the own level
+  menu.prevSkillpage = page;
+  menu.bonusSkill = page > 1;
+  if (page > 1) MapMenu::completeTip(7);
+  panel({9, 19, 254, 372});
+  panel({270, 19, 422, 372}, text("skills.main"));
+
+  auto tab = [&](const char* name, double x, double width, const std::string& caption, bool here, int to) {
+    button(name, {x, 36, width, 31}, caption, here ? "gold" : "blue", [this, to] {
+      selectedSkill = nullptr;
+      mood = CALM;
+      showSkills(to);
+    });
+  };
+  const bool more = Spells::learnAllSkills && page > 1;
+  tab("p1", 286, 128, text("skills.main"), page == 1, 1);
+  tab("p2", 418, 168, text("skills.bonus"), page > 1, 2);
+  if (more) tab("pageb", 590, 86, text("skills.page", {std::to_string(page == 2 ? 2 : 1)}), false, page == 2 ? 3 : 2);
+
+  std::vector<Icon*> icons;
+  auto all = skillsOf(page);
+  const auto shown = std::count_if(all.begin(), all.end(), [](Spell* skill) { return skill && skill->owned; });
+  auto& grid = content->make<Clip>("skills");
+  const double size = shown > 35 ? 0.84 : 1;  // six rows are a little smaller
+  const double gap = shown > 28 ? 1 : 6;
+  grid.x = 270 + (422 - (344 + 7 * gap) * size) / 2, grid.y = shown > 28 ? 73 : 80;
+  grid.scaleX = grid.scaleY = size;
+  for (Spell* skill : all) {
+    if (!skill || !skill->owned) continue;
+    const int holder = Spells::inUse(hero(), *skill) ? Spells::inUseBy(*skill) : 0;
+    const bool best = skill->level >= skill->levels();
+    const bool bright = !holder && (best || skill->AP[std::size_t(skill->level)] <= hero().AP);
+    Icon::text = holder ? " " : !skill->level ? "+" : best ? text("word.max") : text("word.levelShort") + std::to_string(skill->level);
+    Icon& icon = GUI::createIcon(grid, skill, [this](const Thing& thing) { selectSkill(*std::get<Spell*>(thing)); },
+                                 {.enabled = bright, .param = Icon::ON_SKILL_PAGE,
+                                  .tooltip = icons.size() % 7 > 3 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT});
+    if (holder) icon.player = holder;
+    if (!skill->level && !holder && !Spells::canLearnSkill(hero(), *skill, page > 1)) icon.tint.alpha = 0.5f;
+    icons.push_back(&icon);
+  }
+  Icon::text.clear();
+  GUI::createIconMatrix(icons, 7, 0, 0, gap);
+
+  // What there is to spend.
+  content->make<Drawn>([this](Canvas& canvas) {
+    kit::draw(canvas, "well", {564, LINE + 1, 116, 31});
+    kit::writeIn(canvas, {571, LINE + 3, 36, 27}, text("word.ap"), kit::caption(13));
+    auto style = kit::heading(17);
+    style.outlineWidth = 0;
+    style.align = stage::TextStyle::right;
+    kit::write(canvas, 672, LINE + 5, std::to_string(hero().AP), style);
+  });
+  details = &content->make<Clip>("details");
+  details->make<Drawn>([this](Canvas& canvas) {
+    kit::draw(canvas, "portrait", {22, 34, 66, 66});
+    canvas.push(Matrix::at(26, 36));
+    dressedHero(hero().playerNo).mood(mood).drawPortrait(canvas, 58, double(stage::ticks()));
+    canvas.pop();
+    if (selectedSkill) return;
+    auto style = kit::heading(20);
+    style.colour = kit::text;
+    kit::write(canvas, 98, 36, nameOf(&hero()), style);
+    style = kit::body(14);
+    style.colour = kit::gold;
+    kit::write(canvas, 99, 64, text("word.level") + " " + std::to_string(whole(hero().level)), style);
+    style = kit::body(15);
+    style.align = stage::TextStyle::centre;
+    kit::writeIn(canvas, {28, 140, 216, 90}, text("skills.pick"), style);
+  });
+  if (selectedSkill) selectSkill(*selectedSkill);
+}
+
+// A symbol, a number, and what it would gain.
+static void drawValue(Canvas& canvas, const Box& box, std::string_view mark, const std::string& value) {
+  kit::draw(canvas, "well", box);
+  if (!mark.empty()) canvas.picture(anim::mark(mark), Matrix::at(box.x + 3, box.y + 3, 0.4, 0.4));
+  auto style = kit::body(14);
+  const auto plus = value.find('+', 1);
+  const double room = box.width - 30, width = stage::measureText(value, style).width;
+  if (width > room) style.size *= room / width;
+  const std::string now = value.substr(0, plus);
+  kit::write(canvas, box.x + 26, box.y + box.height / 2 - style.size * 0.65, now, style);
+  if (plus == std::string::npos) return;
+  const double after = stage::measureText(now, style).width;
+  style.colour = kit::good;
+  kit::write(canvas, box.x + 26 + after, box.y + box.height / 2 - style.size * 0.65, value.substr(plus), style);
+}
+
+void SkillsPage::selectSkill(Spell& skill) {
+  Player& hero = this->hero();
+  const bool bonus = menu.bonusSkill, held = Spells::inUse(hero, skill), best = skill.level >= skill.levels();
+  const int price = best ? 0 : skill.AP[std::size_t(skill.level)];
+  const bool full = bonus && !skill.level && !skill.limitType() && Spells::countBonusSkills(hero) >= FULL;
+  const bool canLearn = !best && price <= hero.AP && Spells::canLearnSkill(hero, skill, bonus) && !held && !full;
+  if (selectedSkill != &skill)
+    mood = canLearn                                        ? (skill.level ? CONTENT : EAGER)
+           : held                                          ? TAKEN
+           : best                                          ? CALM
+           : !Spells::canLearnSkill(hero, skill, bonus) ? PUZZLED
+                                                           : TOO_DEAR;
+  selectedSkill = &skill;
+  GUI::removeIcons(Icon::FOR_SHOW);
+  if (auto* old = details->find("skill")) old->remove();
+  auto& place = details->make<Clip>("skill");
+
+  // ---- what it can do
+  const std::string name = skill.name[std::size_t(language())];
+  std::string title = name, caption;
+  if (best) caption = text("menu.sm_title2_stats");
+  else if (!skill.level) title += " - " + text("menu.newSkill"), caption = text("menu.baseStats");
+  else title += " - " + text("word.level") + " " + std::to_string(skill.level), caption = text("menu.sm_title2_level");
+  const int level = best ? skill.level : skill.level + 1;
+  const SpellStats next = skill.getStats(100, level), now = skill.getStats(100, std::max(1, skill.level));
+  std::string power = std::to_string(whole(next.damage));
+  if (!best && skill.level && next.damage != 0) power = std::to_string(whole(now.damage)) + "+" + std::to_string(whole(next.damage) - whole(now.damage));
+  Element::Id element = skill.element;
+  std::string degree = element == Element::NONE ? "" : std::to_string(skill.elementDegree) + "%";
+  if (element == Element::WEAPON) {
+    element = hero.weapon->element;
+    degree = element == Element::NONE ? "" : std::to_string(skill.elementDegree * hero.weapon->elementDegree / 100) + "%";
+  }
+  place.make<Drawn>([=, &skill, &hero](Canvas& canvas) {
+    auto style = kit::heading(18);
+    style.colour = kit::text;
+    style.lineHeight = 1.15;
+    kit::writeIn(canvas, {97, 34, 156, 66}, title, style);
+    kit::writeIn(canvas, {24, 104, 226, 54}, skill.description[std::size_t(language())], kit::body(13));
+    kit::writeIn(canvas, {24, 161, 226, 17}, caption, kit::caption(12));
+    const std::string_view type = skill.type == Stats::ATTACK ? "attack" : skill.type == Stats::MAGIC_ATTACK ? "magicAttack" : "";
+    drawValue(canvas, {22, 180, 112, 27}, type, skill.type == Stats::NONE && power == "0" ? "-" : power);
+    drawValue(canvas, {138, 180, 112, 27}, element == Element::NONE ? "" : element == Element::HEALING ? "regen" : value(element),
+              degree.empty() ? "-" : degree);
+    drawValue(canvas, {22, 210, 112, 27}, "MP", std::to_string(whole(next.MP)));
+    kit::draw(canvas, "well", {138, 210, 112, 27});
+    if (!best && !full) {
+      kit::writeIn(canvas, {143, 211, 30, 24}, text("word.ap"), kit::caption(12));
+      style = kit::body(13.5);
+      style.align = stage::TextStyle::right;
+      style.colour = price > hero.AP ? kit::bad : kit::good;
+      const std::string words = std::to_string(hero.AP) + "/" + std::to_string(price);
+      if (double width = stage::measureText(words, style).width; width > 72) style.size *= 72 / width;
+      kit::write(canvas, 245, 223.5 - style.size * 0.65, words, style);
+    }
+    if (full) kit::writeIn(canvas, {24, 240, 226, 20}, text("menu.sm_grid_ap"), kit::caption(12));
+  });
+
+  // ---- what it asks for
+  const auto needed = skill.getDependencies();
+  if (!needed.empty() && !full) {
+    std::string caption = text("skills.needs");
+    if (needed.size() > 1) caption += " " + text(bonus ? "menu.sm_grid_dp_one" : "menu.sm_grid_dp_all");
+    place.make<Drawn>([=](Canvas& canvas) { kit::writeIn(canvas, {24, 241, 226, 17}, caption, kit::caption(12)); });
+  }
+  auto& row = place.make<Clip>("needs");
+  row.x = 22, row.y = 260;
+  row.scaleX = row.scaleY = 0.8;
+  std::vector<Icon*> icons;
+  Icon::text = " ";
+  for (Spell* one : needed)
+    icons.push_back(&GUI::createIcon(row, one, {}, {.enabled = Spells::hasSpell(hero, *one), .param = Icon::FOR_SHOW, .tooltip = Tooltip::NAME_RIGHT}));
+  Icon::text.clear();
+  GUI::createIconMatrix(icons, 4, 0, 0, 2);
+  if (bonus)
+    place.make<Drawn>([&skill, down = needed.size() > 4 ? 262.0 : 306.0, left = needed.size() > 4 ? 194.0 : 22.0](Canvas& canvas) {
+      for (int i = 0; i < 4; ++i) {
+        const bool can = Spells::learnAllSkills || skill.playableBy(i + 1);
+        canvas.push(Matrix::at(left > 100 ? left + i % 2 * 29 : left + i * 44, left > 100 ? down + i / 2 * 36 : down), {can ? 1.f : 0.3f});
+        drawHead(canvas, i + 1, 0, 0, 31);
+        canvas.pop();
+      }
+    });
+
+  // ---- what can be done
+  auto add = [&](const char* name, double x, double width, const std::string& caption, const char* tone, auto use) {
+    auto& button = place.make<kit::Button>(width, 34, caption, tone);
+    button.name = name, button.x = x, button.y = LINE;
+    button.onPress = use;
+    return &button;
+  };
+  if (canLearn) add("learn", 20, 126, text(skill.level ? "skills.raise" : "skills.learn"), "gold", [this] { learnSkill(); })->icon = anim::icon(skill.icon);
+  if (bonus && skill.level && !held) add("forget", 150, 102, text("skills.forget"), "violet", [this] { forgetSkill(); });
+}
+
+void SkillsPage::learnSkill() {
+  Player& hero = this->hero();
+  Spell& skill = *selectedSkill;
+  const int price = skill.level < int(skill.AP.size()) ? skill.AP[std::size_t(skill.level)] : hero.AP + 1;
+  if (price <= hero.AP && Spells::canLearnSkill(hero, skill, menu.bonusSkill) && !Spells::inUse(hero, skill)) {
+    hero.AP -= price;
+    ++skill.level;
+    MapMenu::completeTip(0);
+    menu.splash->go(skill.level == 1 ? "newskill" : "skillup");
+    mood = skill.level == 1 ? LEARNT : RAISED;
+    if (skill.level == 1) Medals::unlock("skilllearnt");
+    if (menu.bonusSkill) Spells::learnBonusSpell(hero, skill);
+  }
+  showSkills(menu.prevSkillpage);
+}
+
+void SkillsPage::forgetSkill() {
+  Spells::forgetBonusSpell(hero(), *selectedSkill);
+  menu.splash->go("skilldown");
+  mood = FORGOTTEN;
+  showSkills(menu.prevSkillpage);
+}
+
+}  // namespace
+
+void addSkillsPage() {
+  MapMenu::page("skills", [](MapMenu& menu, stage::Clip& place) { place.make<SkillsPage>(menu); });
+}

@@ -1,0 +1,61 @@
+// All that makes up a hero's strength: what each statistic is made of, and what he keeps off.
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "battle/player.h"
+#include "data/texts.h"
+#include "menus/hero_page.h"
+#include "menus/pages.h"
+#include "world/map_player.h"
+
+namespace {
+
+// In its shortest form, cut behind so many decimals.
+std::string plain(double value, int decimals) {
+  const double unit = std::pow(10, decimals);
+  std::string text = std::to_string(std::trunc(value * unit + 1e-6) / unit);
+  text.erase(text.find_last_not_of('0') + 1);
+  if (text.back() == '.') text.pop_back();
+  return text;
+}
+
+class StatsPage : public HeroPage {
+ public:
+  explicit StatsPage(MapMenu& menu) : HeroPage(menu, 337) { back->hitBox.width = 49; }
+
+ private:
+  void show() override {
+    clear();
+    auto& sheet = content->make<HeroPanel>();
+    sheet.growth = true;
+    sheet.display(hero());
+    panel(RIGHT, text("stats.parts"));
+    double top = 52;
+    for (Stats::Id id : Stats::STATS) {
+      auto& row = content->make<Symbol>(value(id), stage::Box{0, 0, 232, 28});
+      row.name = std::string(value(id)) + "f";
+      row.x = 300, row.y = top;
+      const std::string name = Stats::getString(id), formula = this->formula(id);
+      row.make<Drawn>([=](stage::Canvas& canvas) {
+        kit::draw(canvas, "well", {0, 0, 232, 28});
+        canvas.picture(anim::mark(value(id)), stage::Matrix::at(5, 4, 0.4, 0.4));
+        auto right = kit::body(14.5);
+        right.align = stage::TextStyle::right;
+        kit::write(canvas, 224, 4, formula, right);
+        kit::writeIn(canvas, {31, 3, 189 - stage::measureText(formula, right).width, 22}, name, kit::caption(13));
+      });
+      top += 32;
+    }
+    auto& figure = content->make<HeroFigure>(dressedHero(hero().playerNo), 0.9);
+    figure.x = 600, figure.y = 240;
+  }
+  std::string formula(Stats::Id id) const {
+    return plain(hero().base[id] * hero().bonus[id] / 100, 1) + " x " + plain(hero().getEquipsStat(id), 2);
+  }
+};
+
+}  // namespace
+
+void addStatsPage() {
+  MapMenu::page("stats", [](MapMenu& menu, stage::Clip& place) { place.make<StatsPage>(menu); });
+}

@@ -1,0 +1,120 @@
+// The world as the party knows it: every screen that was visited, as it looks from far above.
+#include <cmath>
+#include <map>
+#include <memory>
+#include <mutex>
+
+#include "data/texts.h"
+#include "menus/menu_page.h"
+#include "menus/pages.h"
+#include "shell/gui.h"
+#include "stage/stage.h"
+#include "world/maps.h"
+#include "world/painter.h"
+#include "world/screen.h"
+
+using stage::Box;
+using stage::Canvas;
+using stage::Matrix;
+
+namespace {
+
+constexpr int ACROSS = 11, DOWN = 10;
+constexpr double WIDTH = 60, HEIGHT = 29.6;
+
+// A small picture of a screen. It is drawn on a worker thread, and fades in when it is there.
+class Miniature {
+ public:
+  explicit Miniature(const MapScreen& screen) {
+    stage::drawAhead([&screen, here = made] {
+      const ScreenArt art(screen);
+      Canvas canvas;
+      canvas.push(Matrix::at(0, 0, WIDTH * 2 / 700, HEIGHT * 2 / 400));
+      art.ground.draw(canvas);
+      if (art.hasCrowns) art.crowns.draw(canvas);
+      if (art.hasRoofs) art.roofs.draw(canvas);
+      canvas.pop();
+      auto picture = stage::compose(canvas, {0, 0, WIDTH * 2, HEIGHT * 2});
+      std::lock_guard guard(here->lock);
+      here->picture = picture;
+    });
+  }
+  std::shared_ptr<const stage::Bitmap> picture() const {
+    std::lock_guard guard(made->lock);
+    return made->picture;
+  }
+  static const Miniature& of(const MapScreen& screen) {
+    static std::map<int, Miniature> all;
+    return all.try_emplace(screen.frame, screen).first->second;
+  }
+
+ private:
+  struct Made {
+    std::mutex lock;
+    std::shared_ptr<const stage::Bitmap> picture;
+  };
+  std::shared_ptr<Made> made = std::make_shared<Made>();
+};
+
+class MapTile : public stage::Clip {
+ public:
+  enum Looks { UNKNOWN = 1, VISITED, HERE };
+  MapTile(int column, int row, Looks look) : Clip("tile" + std::to_string(column) + "_" + std::to_string(row)) {
+    x = 20 + WIDTH * column, y = 42 + HEIGHT * row;
+    hitBox = {0, 0, WIDTH, HEIGHT};
+    frames = HERE;
+    go(look, false);
+    const int number = Screens::at({column, row});
+    screen = number ? Screens::find(number) : nullptr;
+    if (look == UNKNOWN) return;
+    mapName = screen && !screen->name.empty() ? text(screen->name) : text("map.unknown");
+    onEnter = [this, column, row] {
+      GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName + "  " + std::to_string(column) + ", " + std::to_string(row), {}},
+                       x > 330 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT, true);
+    };
+    onLeave = [] { GUI::removeTooltip(); };
+    hand = false;
+  }
+  std::string mapName;
+  void draw(Canvas& canvas) const override {
+    if (frame() == UNKNOWN || !screen) return canvas.fill({1.5, 1.5, WIDTH - 3, HEIGHT - 3}, stage::rgb(0x8a6a44, 0.18), 4);
+    canvas.fill({0, 0, WIDTH, HEIGHT}, stage::rgb(0x4a3428), 3);
+    if (auto picture = Miniature::of(*screen).picture()) {
+      canvas.pushClip({1, 1, WIDTH - 2, HEIGHT - 2});
+      canvas.image(picture, Matrix::at(0, 0, 0.5, 0.5));
+      canvas.pop();
+    }
+    if (kit::pointed(*this)) canvas.fill({1, 1, WIDTH - 2, HEIGHT - 2}, stage::rgb(0xffffff, 0.25), 2);
+  }
+
+ private:
+  const MapScreen* screen;
+};
+
+class WorldMapPage : public MenuPage {
+ public:
+  explicit WorldMapPage(MapMenu& menu) : MenuPage(menu) {
+    auto& paper = ground->make<kit::Panel>(WHOLE, text("strip.map"), "paper");
+    (void)paper;
+    const Maps& field = *menu.maps;
+    for (int row = 0; row < DOWN; ++row)
+      for (int column = 0; column < ACROSS; ++column) {
+        const bool here = column == field.mapX && row == field.mapY;
+        content->make<MapTile>(column, row, here ? MapTile::HERE : field.mapVisits[std::size_t(row)][std::size_t(column)] ? MapTile::VISITED : MapTile::UNKNOWN);
+      }
+    if (field.mapX >= ACROSS) return;  // Mount Draft lies beyond
+    content->make<Drawn>([x = 20 + WIDTH * (field.mapX + 0.5), y = 42 + HEIGHT * (field.mapY + 0.5)](Canvas& canvas) {
+      const double beat = 1.5 * std::sin(double(stage::ticks()) / 5);
+      const Box box{x - WIDTH / 2 - 1 - beat, y - HEIGHT / 2 - 1 - beat, WIDTH + 2 + 2 * beat, HEIGHT + 2 + 2 * beat};
+      for (auto& side : {Box{box.x, box.y, box.width, 3}, Box{box.x, box.y + box.height - 3, box.width, 3}, Box{box.x, box.y, 3, box.height},
+                         Box{box.x + box.width - 3, box.y, 3, box.height}})
+        canvas.fill(side, stage::rgb(0xf0553c), 1.5);
+    });
+  }
+};
+
+}  // namespace
+
+void addWorldMapPage() {
+  MapMenu::page("minimap", [](MapMenu& menu, stage::Clip& place) { place.make<WorldMapPage>(menu); });
+}

@@ -7,9 +7,14 @@
 
 #include "anim/effect_art.h"
 #include "data/catalogue.h"
+#include "shell/bgm.h"
 #include "stage/log.h"
 #include "stage/sound.h"
+#include "world/dialogue.h"
+#include "world/goods.h"
+#include "world/npcs.h"
 #include "world/screen.h"
+#include "world/theme.h"
 
 namespace {
 
@@ -212,13 +217,43 @@ void checkEquip(const Equip& equip, int line) {
 
 }  // namespace
 
+void checkScreen(const MapScreen& screen) {
+  Theme::find(screen.theme);  // logs what it doesn't know
+  for (auto& tune : screen.battleMusic) BGM::track(tune);
+  BGM::track(screen.music);
+  auto item = [](const MapScreen::Thing& thing, std::size_t word) {
+    if (!Items::find(thing.word(word))) thing.line.wrong("no item is called " + std::string(thing.word(word)));
+  };
+  for (auto& thing : screen.things) {
+    const std::string number = std::to_string(thing.number), key(thing.word(0));
+    if (thing.kind == "npc" && !NPCs::find(key)) thing.line.wrong("nobody is called " + key);
+    if (thing.kind == "sign" && !hasText("sign." + key + ".1")) thing.line.wrong("there is no text sign." + key + ".1");
+    if (thing.kind == "key") item(thing, 0);
+    if (thing.kind == "ped") item(thing, 1);
+    if (thing.kind == "chest" && contentsOf(std::to_string(screen.frame) + ".chest" + number).empty())
+      thing.line.wrong("sources.tsv has nothing for it");
+    if (thing.kind != "foe") continue;
+    auto battle = screen.battles.find(thing.number);
+    if (battle == screen.battles.end()) thing.line.wrong("it has no battle");
+    else if (!thing.says("unseen") && std::none_of(battle->second.begin(), battle->second.end(), [&](auto& wave) {
+               return std::any_of(wave.foes.begin(), wave.foes.end(), [&](auto& foe) { return foe.kind == key; });
+             }))
+      thing.line.wrong(key + " isn't among the foes of its battle");
+  }
+  for (auto& scene : screen.scenes)
+    if (!Dialogue::has(scene.dialogue)) scene.line.wrong("there is no scene " + scene.dialogue);
+  for (auto& [side, why] : screen.shut)
+    if (!hasText(why)) data::mistake("maps/" + std::to_string(screen.frame) + ".txt", 1, "there is no text " + why);
+}
+
 int main(int count, char** arguments) {
   bool strict = std::any_of(arguments + 1, arguments + count, [](std::string_view a) { return a == "--strict"; });
   // What the readers log ("no text ...") is a mistake, too.
   int logged = stage::logCount();
   data::load(), Items::loot("");
   stage::soundNames();
-  Screens::all();
+  NPCs::load();
+  for (auto& [number, screen] : Screens::all()) checkScreen(screen);
   for (auto& clip : Clips::all()) checkClip(clip);
   for (auto& kind : Foes::kinds()) kind.fname(), kind.description(), checkFoe(kind);
   // Rows and records count alike; comments stand above the rows.

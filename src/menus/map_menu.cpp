@@ -435,7 +435,7 @@ void MapMenu::showTipBubbles() {
     auto& tip = make<kit::Tip>("", text("tip." + std::to_string(i)), 330);
     tip.name = "tipBubble";
     tip.x = places[i].x + 45, tip.y = places[i].y;
-    tip.setDepth(splash->depth());
+    tip.setDepth(textbox->depth());
     return;
   }
 }

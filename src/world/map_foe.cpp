@@ -28,7 +28,7 @@ anim::Figure MapFoe::look(std::string_view name) {
 
 double MapFoe::sizeOf(const anim::Figure& figure) {
   stage::Box box = figure.box();
-  return std::min({0.54, 125 / std::max(1.0, box.width), 108 / std::max(1.0, box.height)});
+  return std::min({0.43, 150 / std::max(1.0, box.width), 135 / std::max(1.0, box.height)});
 }
 
 void MapFoe::place() {

@@ -158,7 +158,7 @@ class MapFoe : public MapThing {
   void fight();
   const bool unseen;
   anim::Figure figure;
-  double size = 0.54;
+  double size = 0.43;
   int start = 0;
 };
 

@@ -86,3 +86,6 @@ TEST(Text, fitsInEveryLanguage) {
 }
 
 }  // namespace
+
+// Fontconfig keeps its tables until the very end; sanitizers needn't tell of it.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }

@@ -12,6 +12,7 @@
 #include "anim/svg.h"
 #include "data/reader.h"
 #include "data/texts.h"
+#include "effect_sheet.h"
 #include "pilot/pilot.h"
 #include "shell/debug.h"
 #include "shell/main.h"
@@ -20,7 +21,6 @@
 #include "stage/stage.h"
 #include "stage/text.h"
 #include "world/backdrop.h"
-#include "effect_sheet.h"
 #include "world/screen.h"
 
 namespace {
@@ -129,6 +129,7 @@ void foes(const std::string& to) {
     for (int variant : variantsOf("figures/foes/" + name)) {
       std::string stem = name.substr(0, name.size() - 4);
       Figure foe = Figure::foe(stem, variant);
+      if (foe.box().height < files.front().first / 3) continue;  // some bodies have no first look
       if (stem == "Bush" || stem == "Golem") foe.wear("flower", "flower " + std::to_string(variant % 6 + 1));
       sheet.add(stem + " " + std::to_string(variant), viewOf("figures/foes/" + name),
                 [=](Canvas& c) { foe.draw(c, 10); });

@@ -258,6 +258,7 @@ int walkTheRoad(int journeys, int quests) {
 
 int main(int count, char** words) {
   data::load();
+  Options::enableStores = false;
   if (count > 2 && !std::strcmp(words[1], "--random"))
     return fightAtRandom(std::atoi(words[2]), count > 3 ? std::atoi(words[3]) : 1);
   auto number = [&](int i, int otherwise) { return count > i ? std::max(1, std::atoi(words[i])) : otherwise; };

@@ -9,6 +9,7 @@
 #include "battle/player.h"
 #include "menus/map_menu.h"
 #include "pilot/pilot.h"
+#include "save/save_data.h"
 #include "shell/debug.h"
 #include "shell/game.h"
 #include "shell/main.h"
@@ -162,6 +163,14 @@ void words(benchmark::State& state) {
   }
 }
 BENCHMARK(words)->Name("writing a line")->Unit(benchmark::kMillisecond);
+
+// What a save takes from its tick; the disk is written on a thread of its own.
+void save(benchmark::State& state) {
+  begin();
+  Options::enableStores = false;
+  for (auto _ : state) SaveData::saveGame("file1");
+}
+BENCHMARK(save)->Name("save")->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include "anim/effect_art.h"
 #include "data/catalogue.h"
 #include "shell/bgm.h"
+#include "shell/events.h"
 #include "stage/log.h"
 #include "stage/sound.h"
 #include "world/dialogue.h"
@@ -67,6 +68,9 @@ void checkStep(const Step& step, const Place& at) {
     }
     case Op::medal:
       if (!Medals::find(name)) at.wrong("no medal is called ", name);
+      break;
+    case Op::event:
+      if (!Events::isKnown(name)) at.wrong("no event of the story is called ", name);
       break;
     case Op::owned:
       if (!Spells::find(name)) at.wrong("no spell is called ", name);

@@ -18,6 +18,7 @@
 #include "shell/game.h"
 #include "shell/gui.h"
 #include "shell/main.h"
+#include "shell/options.h"
 #include "stage/stage.h"
 #include "world/maps.h"
 #include "world/npcs.h"
@@ -265,6 +266,7 @@ int main(int count, char** words) {
     if (std::isdigit(words[i][0])) languages.push_back(std::atoi(words[i]));
     else only = words[i];
   if (languages.empty()) languages = {0, 1, 2, 3, 4, 5};
+  Options::enableStores = false;
   Main::start();
   for (int language : languages) {
     Main::initMore();

@@ -2,7 +2,9 @@
 // The commands stand in src/pilot/pilot.h. Ends with status 1 and a line that says what is wrong.
 #include "pilot/pilot.h"
 
+#include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 
@@ -21,7 +23,10 @@ int main(int count, char** words) {
     std::cerr << "pilot [--profile DIR] SCRIPT\n";
     return 1;
   }
-  if (!profile.empty()) stage::storeFolder(profile);
+  // Without a profile nothing stays, and the player's own saves aren't touched.
+  char passing[] = "/tmp/valdrune4-pilot-XXXXXX";
+  if (profile.empty() && !mkdtemp(passing)) return 1;
+  stage::storeFolder(profile.empty() ? passing : profile);
   Main::start();
   Main::initMore();
   pilot::Pilot player;
@@ -29,5 +34,6 @@ int main(int count, char** words) {
   bool good = script == "-" ? player.run(std::cin) : file ? player.run(file) : player.fail("can't read " + script);
   if (!good) std::cerr << player.error << std::endl;
   stage::finishStores();
+  if (profile.empty()) std::filesystem::remove_all(passing);
   return good ? 0 : 1;
 }

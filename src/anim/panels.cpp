@@ -206,10 +206,12 @@ void Button::draw(Canvas& canvas) const {
   double top = down ? 4 : 1, high = hitBox.height - 6;
   Box room{4, top, hitBox.width - 8, high};
   if (icon) {
-    double size = std::min(high - 2, hitBox.width - 8), left = caption.empty() ? (hitBox.width - size) / 2 : 4;
+    double size = iconSize ? iconSize : std::min(high - 2, hitBox.width - 8);
+    double left = caption.empty() ? (hitBox.width - size) / 2 : iconSize ? 14 : 4;
     canvas.picture(icon, Matrix::at(left, top + (high - size) / 2 + 0.5, size / 50, size / 50),
                    {enabled ? 1.f : 0.45f});
-    room.x += size - 1, room.width -= size - 3;
+    double taken = iconSize ? size : size - 2;
+    room.x += taken, room.width -= taken;
   }
   if (caption.empty()) return;
   TextStyle style = onButton(ground, textSize);

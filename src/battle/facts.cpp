@@ -9,6 +9,7 @@
 #include "data/spells.h"
 #include "save/medals.h"
 #include "save/save_data.h"
+#include "shell/main_menu.h"
 #include "shell/events.h"
 #include "shell/game.h"
 #include "shell/options.h"
@@ -85,7 +86,7 @@ bool performCommon(const Step& step, const StepValue& value) {
     case Op::owned:
       if (Spell* spell = Spells::find(step.name.text())) spell->owned = true;
       return true;
-    case Op::title: SaveData::title = int(value(0, 1)); return true;
+    case Op::title: MainMenu::title = int(value(0, 1)); return true;
     case Op::complete: SaveData::completeGame(); return true;
     case Op::bonus: Battle::bonusSpell(value(0, 1)); return true;
     case Op::skill:

@@ -12,7 +12,10 @@
 #include "pilot/auto_player.h"
 #include "pilot/state.h"
 #include "shell/debug.h"
+#include "save/save_data.h"
 #include "shell/game.h"
+#include "shell/main.h"
+#include "shell/main_menu.h"
 #include "stage/canvas.h"
 #include "stage/chance.h"
 #include "stage/mailbox.h"
@@ -102,6 +105,29 @@ bool enterMap(Pilot& pilot, int number, Cell cell) {
   MapMenu::enter();
   tick(14);
   return true;
+}
+
+// From wherever the player is, back to the title.
+MainMenu& title() {
+  if (auto* shown = stage::root().find("mainMenu")) return static_cast<MainMenu&>(*shown);
+  if (Game::maps) Game::maps->menu.teardown();
+  Main::initMore();
+  return static_cast<MainMenu&>(*stage::root().find("mainMenu"));
+}
+
+bool begin(Pilot& pilot, int file) {
+  MainMenu& menu = title();
+  MainMenu::loadFile = file;
+  menu.fadeTo(MainMenu::START);
+  tick(20);
+  return Game::mode == Game::MAP || pilot.fail("the game doesn't begin");
+}
+
+bool save(Pilot& pilot, int slot) {
+  int saved = -1;
+  SaveData::saveGame(SaveData::nameOf(slot), [&](bool done) { saved = done; });
+  for (int i = 0; i < 100 && saved < 0; ++i) tick();
+  return saved == 1 || pilot.fail("not saved");
 }
 
 }  // namespace
@@ -234,6 +260,15 @@ bool Pilot::run(const std::string& line) {
     stage::input({Input::release, at});
     do tick();
     while (Game::maps && (Game::maps->busy || (Game::maps->player && Game::maps->player->busy)) && !Game::maps->menu.isTalking());
+  } else if (command == "newgame") {
+    return begin(*this, 0);
+  } else if (command == "load") {
+    return begin(*this, number(1, 1));
+  } else if (command == "save") {
+    return save(*this, number(1, 1));
+  } else if (command == "page") {
+    title().fadeTo(word(1));
+    tick(14);
   } else if (command == "language") {
     setLanguage(number(1, 0));
   } else if (command == "read") {

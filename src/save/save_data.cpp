@@ -1,18 +1,143 @@
 #include "save/save_data.h"
 
+#include <glib.h>
+
+#include "battle/battle.h"
+#include "battle/text.h"
 #include "data/constants.h"
+#include "data/items.h"
+#include "menus/map_menu.h"
+#include "save/medals.h"
+#include "save/record.h"
+#include "shell/events.h"
+#include "shell/game.h"
+#include "shell/main_menu.h"
+#include "shell/options.h"
+#include "shell/wrapper.h"
+#include "stage/digest.h"
+#include "stage/log.h"
+#include "stage/store.h"
+#include "world/map_data.h"
+#include "world/npcs.h"
+
+using stage::Json;
 
 namespace SaveData {
 
 void init() {
-  playTime = playersWounded = foesDefeated = chestsOpened = secretsFound = 0;
+  playTime = playTimeAtLoad = playersWounded = foesDefeated = chestsOpened = secretsFound = 0;
   stepsWalked = -3;  // those that only place the hero
   maxDamage = 0;
   money = Constants::STARTING_MONEY;
   questNo = 1;
 }
 
-void saveGame(const std::string&) {}
-void completeGame() {}
+// Levels, skills, clothes, food and materials stay. The field begins anew, since it no longer knows where it was.
+void completeGame() {
+  Medals::unlock("quest" + std::to_string(questNo));
+  questNo = std::min(questNo + 1, 3);
+  MainMenu::gallery = true;
+  MainMenu::loadFile = 0;
+  Game::tempSave.clear();
+  Items::clearKeyItems();
+  NPCs::init();
+  for (auto group : {Lines::skills, Lines::foes, Lines::god, Lines::hits, Lines::hits2, Lines::deaths, Lines::revives, Lines::eats})
+    for (int i = 0; i < Text::count(group); ++i) Text::setSpoken(group, i, false);
+  chestsOpened = secretsFound = 0;
+  Events::init();
+  Events::happen("CATGOD_DEFEATED");
+  Battle::reset();
+}
+
+// ---------------------------------------------------------------- slots
+
+std::string nameOf(int slot) { return slot == autosave ? "autosave" : "file" + std::to_string(slot); }
+
+static Json* listed(const std::string& name) {
+  for (int slot = 1; slot <= autosave; ++slot)
+    if (name == nameOf(slot)) return &saveDataList[std::size_t(slot)];
+  return nullptr;
+}
+
+void saveGame(const std::string& name, Saved saved) {
+  bool automatic = name == "autosave";
+  if (automatic && playTime <= playTimeAtLoad + 120) return;
+  if (!automatic) MapMenu::completeTip(3);
+  Json record = writeRecord(!automatic);
+  Wrapper::sendSave(name, record);
+  if (!Options::enableStores) {
+    if (Json* there = listed(name)) *there = std::move(record);
+    if (saved) saved(true);
+    return;
+  }
+  stage::writeStore("VDR4" + name, Json::object({{"savedata", std::move(record)}}), [name, saved](bool done) {
+    if (!done) stage::log(name, " couldn't be written; what was saved before is still there");
+    if (saved) saved(done);
+  });
+}
+
+Json savedGame(const std::string& name) {
+  const Json* there = Options::enableStores ? nullptr : listed(name);
+  return there && there->has("spellLevels") ? *there : stage::readStore("VDR4" + name)["savedata"];
+}
+
+void deleteGame(int slot) {
+  saveDataList[std::size_t(slot)] = {};
+  stage::deleteStore("VDR4" + nameOf(slot));
+  Wrapper::sendMessage("deleteMeow", {nameOf(slot) + ".meow"});
+}
+
+bool loadGame(const Json& record) {
+  if (!isComplete(record)) return false;
+  if (int faults = takeRecord(record)) stage::log("the save had ", faults, " wrong values; they were put right");
+  playTimeAtLoad = playTime;
+  MapData::area.clear();
+  if (record["medals"].isArray()) Medals::addFrom(record);
+  return true;
+}
+
+// ---------------------------------------------------------------- files
+
+std::string exportFolder() {
+  const char* documents = g_get_user_special_dir(G_USER_DIRECTORY_DOCUMENTS);
+  return documents ? documents : g_get_home_dir();
+}
+
+std::vector<std::string> importFolders() {
+  std::vector<std::string> folders{exportFolder()};
+  for (auto one : {G_USER_DIRECTORY_DOWNLOAD, G_USER_DIRECTORY_DESKTOP})
+    if (const char* path = g_get_user_special_dir(one)) folders.push_back(path);
+  return folders;
+}
+
+void exportGame(std::function<void(const std::string&)> saved) {
+  MapMenu::completeTip(3);
+  Json record = writeRecord(true);
+  record.set("medals", Medals::sendMedals());
+  record.set("score", endlessBattlesScore);
+  std::string path = exportFolder() + "/" + exportName;
+  stage::writeFile(path, encode(record), [path, saved](bool done) {
+    if (!done) stage::log("ERROR: VDR4 does not have permission to create files. Is incognito mode on?");
+    saved(done ? path : "");
+  });
+}
+
+std::string encode(const Json& record) { return stage::toBase64(record.write()); }
+
+std::optional<Json> decode(const std::string& text) {
+  auto plain = stage::fromBase64(text);
+  auto record = plain ? Json::parse(*plain) : std::nullopt;
+  if (record && !record->isObject()) record.reset();
+  return record;
+}
+
+bool isTrustworthy(const Json& record) {
+  const Json& medals = record["medals"];
+  bool fine = medals.isNull() || (medals.isArray() && medals.size() <= Medals::MEDALS.size());
+  for (const Json& medal : medals) fine &= medal.isBool() || medal.isNull();
+  const Json& score = record["score"];
+  fine &= score.isNull() || (score.isNumber() && score.number() == score.whole() && score.whole() >= 0);
+  return fine && isComplete(record) && countFaults(record) == 0;
+}
 
 }  // namespace SaveData

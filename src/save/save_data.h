@@ -1,23 +1,59 @@
-// The progress of the game that is being played: counters, money, and all that makes up a save.
+// The progress of the game that is being played, and how it is kept: in eight stores (seven files and the autosave), and
+// in files that a player carries away. What stands in a save is told in record.cpp.
 #pragma once
+#include <array>
+#include <functional>
+#include <optional>
 #include <string>
+#include <vector>
+
+#include "stage/json.h"
 
 namespace SaveData {
 
 inline bool inGame = false;  // play time counts
-inline int playTime = 0;     // seconds
+inline int playTime = 0, playTimeAtLoad = 0;  // seconds
 inline int money = 0;
 constexpr int moneyMax = 999999999;
 inline double summonPower = 0;
 inline double maxDamage = 0;  // the hardest blow a hero dealt a foe
 inline int playersWounded = 0, foesDefeated = 0;
 inline int chestsOpened = 0, secretsFound = 0, stepsWalked = 0;
-inline int endlessBattlesScore = 0;  // most waves beaten in a row
-inline int questNo = 1;  // the round of the story
-inline int title = 1;    // the picture behind the title screen
+inline int questNo = 1;             // the round of the story
+inline int endlessBattlesScore = 0;  // waves; the player's best, whatever game is being played
 
 void init();  // a new game
-void saveGame(const std::string& name = "autosave");
+// After the last victory: the next round of the story.
 void completeGame();
+
+constexpr int files = 7, autosave = 8;
+// "file1" to "file7", "autosave".
+std::string nameOf(int slot);
+
+// saved(true) follows as soon as the save is safe. An autosave is left out in the first two minutes of a game, and of
+// an evening; then nothing follows.
+using Saved = std::function<void(bool)>;
+void saveGame(const std::string& name = "autosave", Saved saved = {});
+// Null for an empty slot.
+stage::Json savedGame(const std::string& name);
+// Saves by slot that are kept elsewhere, while the game has no stores of its own (Options::enableStores).
+inline std::array<stage::Json, 9> saveDataList;
+void deleteGame(int slot);
+// The game becomes the one that was saved; it must have been begun anew. False, and nothing changed, if the record
+// lacks something.
+bool loadGame(const stage::Json& record);
+
+// Files for friends, other machines and safe places hold the medals, too.
+inline const std::string exportName = "XCG8uoayac.meow";
+std::string exportFolder();
+std::vector<std::string> importFolders();  // where a player would put one
+// saved("") if it couldn't be written, else the file's path.
+void exportGame(std::function<void(const std::string&)> saved);
+
+// Records as the text that leaves the game, and back: nothing if it isn't one.
+std::string encode(const stage::Json& record);
+std::optional<stage::Json> decode(const std::string& text);
+// A save from outside counts only if the game could have written it.
+bool isTrustworthy(const stage::Json& record);
 
 }  // namespace SaveData

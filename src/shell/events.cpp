@@ -4,18 +4,31 @@
 
 #include "anim/script_player.h"
 #include "battle/facts.h"
+#include "data/lists.h"
 #include "data/spells.h"
+#include "stage/log.h"
 
 namespace Events {
 
 std::vector<Event> ALL_EVENTS;
 
 namespace {
-Event& find(const std::string& name) {
+void load() {
+  if (!ALL_EVENTS.empty()) return;
+  for (auto& name : data::list("ALL_EVENTS")) ALL_EVENTS.push_back({std::string(name.text), 0});
+}
+
+Event* search(std::string_view name) {
+  load();
   auto found = std::find_if(ALL_EVENTS.begin(), ALL_EVENTS.end(), [&](const Event& event) { return event.name == name; });
-  if (found != ALL_EVENTS.end()) return *found;
-  ALL_EVENTS.push_back({name, 0});
-  return ALL_EVENTS.back();
+  return found == ALL_EVENTS.end() ? nullptr : &*found;
+}
+
+Event& find(const std::string& name) {
+  static Event unknown;
+  if (Event* event = search(name)) return *event;
+  stage::log("no event of the story is called ", name);
+  return unknown = {name, 0};
 }
 
 class Victory : public ScriptPlayer {
@@ -30,7 +43,10 @@ class Victory : public ScriptPlayer {
 };
 }  // namespace
 
+bool isKnown(std::string_view name) { return search(name); }
+
 void init() {
+  load();
   for (Event& event : ALL_EVENTS) event.quantity = 0;
 }
 

@@ -12,10 +12,11 @@ struct Event {
 
 namespace Events {
 
-// In the order in which saves hold them: new ones only at the end.
+// In the order in which saves hold them. They stand in content/lists.txt.
 extern std::vector<Event> ALL_EVENTS;
 
 void init();
+bool isKnown(std::string_view name);
 bool happened(const std::string& name);
 void happen(const std::string& name, int quantity = 1);
 

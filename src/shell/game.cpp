@@ -46,6 +46,7 @@ void endBattle() {
   BGM::randomize = true;
   Global::slime = false;
   Global::endlessBattle = false;
+  const bool fromField = !tempSave.empty();  // the last victory forgets where it was: the next round begins at home
   for (auto* done : {&onDeath, &onDeath2}) {
     auto run = std::exchange(*done, nullptr);
     if (!win || !run) continue;
@@ -61,7 +62,7 @@ void endBattle() {
   foes = nullptr;
   Battle::teardown();
   mode = MAP;
-  if (!gameOver && !tempSave.empty()) MapMenu::enter();
+  if (!gameOver && fromField) MapMenu::enter();
 }
 
 }  // namespace Game

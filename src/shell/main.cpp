@@ -6,6 +6,7 @@
 #include "battle/text.h"
 #include "data/catalogue.h"
 #include "menus/map_menu.h"
+#include "menus/system_pages.h"
 #include "save/medals.h"
 #include "save/save_data.h"
 #include "shell/debug.h"
@@ -14,8 +15,11 @@
 #include "shell/game.h"
 #include "shell/main_menu.h"
 #include "shell/options.h"
-#include "stage/log.h"
+#include "shell/question.h"
+#include "shell/wrapper.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
+#include "stage/store.h"
 #include "stage/window.h"
 #include "world/map_data.h"
 #include "world/maps.h"
@@ -23,11 +27,13 @@
 
 namespace Main {
 
+static bool showIntro = false;  // tools go straight to the title
+
 void start() {
   data::load();
+  menus::addSystemPages();
   Options::load();
   Medals::loadMisc();
-  stage::log("STARTING VALDRUNE 4!");
 }
 
 // The order counts: heroes need their clothes, skills need the heroes, and the party's summon points come last.
@@ -65,22 +71,43 @@ void initState() {
 
 void initMore() {
   initState();
-  auto& title = stage::root().make<MainMenu>();
-  MainMenu::newGame = [&title] {
-    title.remove();
-    MapMenu::enter();
-  };
+  static bool intro = true;
+  stage::root().make<MainMenu>(std::exchange(intro, false) && showIntro);
+}
+
+// In the background the game stands still, silently, and no play time passes.
+static void rest() {
+  stage::soundVolume(0);
+  stage::musicVolume(0);
+  SaveData::inGame = false;
+  stage::setStill(true);
+}
+static void wake() {
+  stage::soundVolume(Options::sound / 100.0);
+  SaveData::inGame = true;
+  stage::setStill(false);
 }
 
 void play() {
   start();
+  showIntro = true;
+  Wrapper::open();
+  Wrapper::log("STARTING VALDRUNE 4!");
   stage::Canvas glove;
   kit::draw(glove, "cursor", 0, 0);
   stage::setHand(*stage::compose(glove, {-4, -4, 36, 40}), 4, 4);
-  stage::root().make<LanguageSelect>([] {
+  auto& languages = stage::root().make<LanguageSelect>([] {
     stage::root().find("languageSelect")->remove();
+    Wrapper::startGame();
+    stage::listen(stage::Input::deactivate, [](const stage::Input&) { rest(); });
+    stage::listen(stage::Input::activate, [](const stage::Input&) { wake(); });
     initMore();
   });
+  // Better told now than after an evening of play.
+  stage::writeStore("VDR4test", stage::Json("this is to check if files can be created on this computer."),
+                    [page = stage::Link<LanguageSelect>(languages)](bool written) {
+                      if (!written && page) Question::tell(*page, text("save.cannotWrite"));
+                    });
 }
 
 }  // namespace Main

@@ -9,23 +9,27 @@ class MainMenu : public stage::Clip {
  public:
   static inline const std::string TITLE = "title", CREDITS = "credits", GALLERY = "gallery", MUSIC = "music", CONCEPTS = "concepts",
                                   FANART = "fanart", CUTSCENES = "cutscenes", MEDALS = "medals", OPTIONS = "options",
-                                  CONTINUE = "continue", START = "start";
-  // Which game begins: 0 a new one, 1 to 7 a slot, 8 the autosave, 99 a file that the player chose.
+                                  CONTINUE = "continue", LOADING = "loading2", SPLASH = "splash", INTRO = "intro", START = "start";
+  // Which game begins: 0 a new one, 1 to 7 a slot, 8 the autosave, CHOSEN a file that the player chose.
   static inline int loadFile = 0;
-  static inline int title = 1;          // the colour of the sky, changed by the story
+  static constexpr int CHOSEN = 99;
+  static inline int title = 1;          // the light over the valley, changed by the story
   static inline bool gallery = false;   // open once the game was completed
 
-  MainMenu();
+  // `intro`: the very first time, splash and intro come before the title.
+  explicit MainMenu(bool intro = false);
   void fadeTo(const std::string& page);
-  std::string currentMenu;
+  void show(const std::string& page);  // without the curtain
+  std::string currentMenu, previousMenu;
 
   // Pages are built by whoever owns them: MainMenu::page("medals", [](MainMenu& menu, stage::Clip& page) { ... }).
   static void page(const std::string& name, std::function<void(MainMenu&, stage::Clip&)> build);
-  // Begins the game that loadFile names.
-  static inline std::function<void()> newGame;
+
+  // A save as it left another game, as text. False, and nothing changed, if it can't be trusted.
+  static bool beginWith(const std::string& text);
 
  private:
-  void show(const std::string& page);
+  void newGame();  // the one that loadFile names
   std::string destination;
   stage::Clip* shown = nullptr;
 };

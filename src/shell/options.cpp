@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "shell/game.h"
+#include "shell/wrapper.h"
 #include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/store.h"
@@ -166,7 +167,9 @@ stage::Json record() {
 
 void save() {
   stage::soundVolume(sound / 100.0);
-  stage::writeStore("VDR4options", stage::Json::object({{"savedata", record()}}));
+  // A wrapper keeps the options; its copy would lose against one of our own at the next start.
+  if (Wrapper::connected) Wrapper::sendSave("options", record());
+  else stage::writeStore("VDR4options", stage::Json::object({{"savedata", record()}}));
 }
 
 // ---------------------------------------------------------------- switches
@@ -190,7 +193,8 @@ void toggleQuality() {
 
 void toggleFullscreen() {
   fullscreenMode = !fullscreenMode;
-  stage::setFullscreen(fullscreenMode);
+  if (Wrapper::connected) Wrapper::sendMessage("toggleFullscreen", {fsmode, fullscreenMode});
+  else stage::setFullscreen(fullscreenMode);
 }
 
 void refreshResolution() {
@@ -199,15 +203,21 @@ void refreshResolution() {
   toggleFullscreen();
 }
 
-void initWindow() { stage::setWindowSize(windowSize); }
+void initWindow() {
+  if (Wrapper::connected) Wrapper::sendMessage("setWindowSize" + std::to_string(windowSize));
+  else stage::setWindowSize(windowSize);
+}
 
 void setWindowSize(int size) {
   windowSize = std::clamp(size, 1, 6);
-  stage::setWindowSize(windowSize);
+  initWindow();
 }
 
 void setFullscreenResolution(int mode) { fsmode = mode; }
-void exitGame() { stage::leave(); }
+void exitGame() {
+  Wrapper::sendMessage("exitGame");
+  stage::leave();
+}
 void trackOptions() {}
 
 }  // namespace Options

@@ -190,4 +190,11 @@ bool writeFile(const std::string& path, std::string_view text) {
                                   nullptr);
 }
 
+void writeFile(const std::string& path, std::string text, std::function<void(bool)> saved) {
+  std::thread([path, text = std::move(text), saved = std::move(saved), ticket = expect()] {
+    const bool done = writeFile(path, text);
+    answer(ticket, [saved, done] { saved(done); });
+  }).detach();
+}
+
 }  // namespace stage

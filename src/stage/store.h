@@ -26,5 +26,7 @@ const std::string& storeFolder();
 // Files that the player chose, wherever they lie. Nothing if it can't be read or is larger than the limit in bytes.
 std::optional<std::string> readFile(const std::string& path, std::size_t limit = 16 << 20);
 bool writeFile(const std::string& path, std::string_view text);
+// The same without waiting for the disk: saved(...) follows in a later tick.
+void writeFile(const std::string& path, std::string text, std::function<void(bool)> saved);
 
 }  // namespace stage

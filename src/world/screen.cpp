@@ -107,8 +107,10 @@ std::vector<battles::Wave> wavesOf(const Piece& text) {
 void readDeeds(const Piece& text, MapScreen::Deeds& deeds) {
   auto words = text.words();
   for (std::size_t i = 0; i + 1 < words.size(); i += 2) {
-    if (words[i] == "event") deeds.events.emplace_back(words[i + 1].text);
-    else if (words[i] == "switch") deeds.switches.push_back(words[i + 1].whole());
+    if (words[i] == "event") {
+      deeds.events.emplace_back(words[i + 1].text);
+      if (!Events::isKnown(words[i + 1].text)) words[i + 1].wrong("no event of the story is called so");
+    } else if (words[i] == "switch") deeds.switches.push_back(words[i + 1].whole());
     else words[i].wrong("events and switches can be set, not " + std::string(words[i].text));
   }
 }

@@ -1,0 +1,460 @@
+#include "save/record.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "battle/battle.h"
+#include "battle/player.h"
+#include "battle/text.h"
+#include "data/constants.h"
+#include "data/equips.h"
+#include "data/foe_kinds.h"
+#include "data/items.h"
+#include "data/spells.h"
+#include "menus/map_menu.h"
+#include "save/save_data.h"
+#include "shell/events.h"
+#include "shell/game.h"
+#include "shell/options.h"
+#include "world/map_data.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/npcs.h"
+#include "world/things.h"
+
+using stage::Json;
+
+namespace SaveData {
+namespace {
+
+constexpr int most = std::numeric_limits<int>::max(), mostLevel = 99;
+
+// Goes through a record from its first value to its last. What is said about a value here holds for writing it, for
+// testing it and for taking it over, so that the three can't disagree.
+class Pass {
+ public:
+  enum Kind { WRITE, TEST, TAKE } kind;
+  explicit Pass(Kind kind) : kind(kind) {}
+  int faults = 0;
+
+  // A value below this name.
+  template <class Run>
+  void key(Json& record, std::string_view name, Run run) {
+    Json value = kind == WRITE ? Json() : record[name];
+    run(value);
+    if (kind == WRITE) record.set(name, std::move(value));
+  }
+  // So many values in a row. A shorter list comes from before the game grew: the rest is null.
+  template <class Each>
+  void list(Json& value, std::size_t count, Each each) {
+    if (kind == WRITE) value = Json::array();
+    else if (!value.isArray() || value.size() > count) ++faults;
+    for (std::size_t i = 0; i < count; ++i) {
+      Json entry = kind == WRITE || !value.isArray() ? Json() : value.at(i);
+      each(i, entry);
+      if (kind == WRITE) value.add(std::move(entry));
+    }
+  }
+
+  template <class Number>
+  void number(Json& value, Number& live, double least, double most, double missing) {
+    if (kind == WRITE) {
+      value = live;
+      return;
+    }
+    double read = value.number(missing);
+    if (!value.isNumber() ? !value.isNull()
+                          : read < least || read > most || (std::is_integral_v<Number> && read != std::floor(read)))
+      ++faults;
+    if (kind == TAKE) live = Number(std::clamp(read, least, most));
+  }
+  template <class Flag>
+  void flag(Json& value, Flag&& live, bool missing = false) {
+    if (kind == WRITE) {
+      value = bool(live);
+      return;
+    }
+    if (!value.isBool() && !value.isNull()) ++faults;
+    if (kind == TAKE) live = value.truth(missing);
+  }
+  // [x, y]
+  void cell(Json& value, Cell& live) {
+    list(value, 2, [&](std::size_t i, Json& one) { number(one, i ? live.y : live.x, 0, i ? ROWS - 1 : COLUMNS - 1, 0); });
+  }
+
+  // Marks by number: {"3": 2, "5": 1}. `known` tells whether there is such a number.
+  template <class Value, class Known, class Each>
+  void numbered(Json& value, std::map<int, Value>& live, Known known, Each each) {
+    if (kind == WRITE) {
+      value = Json::object();
+      for (auto& [number, mark] : live) {
+        Json entry;
+        each(entry, mark);
+        value.set(std::to_string(number), std::move(entry));
+      }
+      return;
+    }
+    if (kind == TAKE) live.clear();
+    if (!value.isObject()) {
+      ++faults;
+      return;
+    }
+    for (std::size_t i = 0; i < value.size(); ++i) {
+      const std::string& name = value.names()[i];
+      int number = std::atoi(name.substr(0, 6).c_str());
+      if (std::to_string(number) != name || !known(number)) {
+        ++faults;
+        continue;
+      }
+      Json entry = value.at(i);
+      Value nowhere{};
+      each(entry, kind == TAKE ? live[number] : nowhere);
+    }
+  }
+};
+
+bool isScreen(int number) { return Screens::all().count(number); }
+bool isThing(int number) { return number >= 0 && number < 1000; }
+
+void marks(Pass& pass, Json& value, FieldState::Marks& live) {
+  pass.numbered(value, live, isScreen, [&](Json& screen, std::map<int, int>& there) {
+    pass.numbered(screen, there, isThing, [&](Json& mark, int& state) { pass.number(mark, state, 1, 3, 0); });
+  });
+}
+
+// Ten places by the blocks' numbers, null for none.
+void blocks(Pass& pass, Json& value, std::map<int, Cell>& live) {
+  if (pass.kind == Pass::TAKE) live.clear();
+  pass.list(value, 10, [&](std::size_t i, Json& block) {
+    if (pass.kind == Pass::WRITE ? !live.count(int(i)) : block.isNull()) return;
+    Cell nowhere;
+    pass.cell(block, pass.kind == Pass::TEST ? nowhere : live[int(i)]);
+  });
+}
+
+std::map<int, Cell> presentBlocks() {
+  std::map<int, Cell> there;
+  if (const Maps* field = Game::maps.get())
+    for (auto& thing : field->objectData)
+      if (dynamic_cast<const PushBlock*>(thing.get()) && thing->number < 10) there[thing->number] = thing->cell;
+  return there;
+}
+
+void field(Pass& pass, Json& record) {
+  pass.key(record, "mapData", [&](Json& value) {
+    Cell screen{1, 6}, hero{Constants::PLAYER_X, Constants::PLAYER_Y};
+    if (const Maps* maps = Game::maps.get(); maps && maps->player)
+      screen = {maps->mapX, maps->mapY}, hero = maps->player->cell;
+    else if (Game::tempSave.size() == 4)
+      screen = {Game::tempSave[0], Game::tempSave[1]}, hero = {Game::tempSave[2], Game::tempSave[3]};
+    pass.list(value, 19, [&](std::size_t i, Json& entry) {
+      switch (i) {
+        case 0: return pass.number(entry, screen.x, 0, 99, 1);
+        case 1:
+          if (pass.kind != Pass::WRITE && !Screens::at({value.at(0).whole(), value.at(1).whole()})) ++pass.faults;
+          return pass.number(entry, screen.y, 0, 99, 6);
+        case 2: return pass.number(entry, hero.x, 0, COLUMNS - 1, Constants::PLAYER_X);
+        case 3: return pass.number(entry, hero.y, 0, ROWS - 1, Constants::PLAYER_Y);
+        case 4:
+          return pass.numbered(entry, FieldState::blockData, isScreen,
+                               [&](Json& one, std::map<int, Cell>& live) { blocks(pass, one, live); });
+        case 5: return marks(pass, entry, FieldState::bushData);
+        case 6: return marks(pass, entry, FieldState::chestData);
+        case 7: return marks(pass, entry, FieldState::foeData);
+        case 8: return marks(pass, entry, FieldState::keyData);
+        case 9: return marks(pass, entry, FieldState::ladderData);
+        case 10:
+          return pass.list(entry, FieldState::mapVisits.size(), [&](std::size_t y, Json& row) {
+            auto& live = FieldState::mapVisits[y];
+            pass.list(row, live.size(), [&](std::size_t x, Json& visit) { pass.flag(visit, live[x]); });
+          });
+        case 11: return marks(pass, entry, FieldState::rockData);
+        case 12: return marks(pass, entry, FieldState::sceneData);
+        case 13:
+          return pass.numbered(entry, FieldState::switchData, isThing, [&](Json& one, bool& on) { pass.flag(one, on); });
+        case 14: return marks(pass, entry, FieldState::torchData);
+        case 15:
+          return pass.list(entry, FieldState::warpData.size(),
+                           [&](std::size_t n, Json& open) { pass.flag(open, FieldState::warpData[n]); });
+        case 16: return pass.flag(entry, FieldState::inCave);
+        default: {
+          auto& tips = i == 17 ? MapMenu::tipCompleteFlag : MapMenu::tipStartFlag;
+          pass.list(entry, tips.size(), [&](std::size_t n, Json& tip) { pass.flag(tip, tips[n]); });
+        }
+      }
+    });
+    if (pass.kind != Pass::TAKE) return;
+    if (!Screens::at(screen)) screen = {1, 6};
+    Game::tempSave = {screen.x, screen.y, hero.x, hero.y};  // where the field begins
+  });
+}
+
+// ---------------------------------------------------------------- heroes
+
+// A hero's entry, apart from the hero: he grows into it level by level.
+struct Hero {
+  int level = 1, AP = 0;
+  double EXP = 0, limit = 0;
+  std::array<double, Buff::BUFFS.size()> bonus;
+  std::array<Equip*, 6> worn;
+  std::vector<int> sub, limits;  // places in BONUS_SKILLS
+};
+
+Hero entryOf(const Player& player) {
+  Hero hero{.level = int(player.level), .AP = player.AP, .EXP = player.EXP, .limit = player.limit, .bonus{}, .worn = player.worn(), .sub{}, .limits{}};
+  for (std::size_t i = 0; i < hero.bonus.size(); ++i) hero.bonus[i] = player.bonus[Buff::BUFFS[i]];
+  for (std::size_t i = 0; i < player.skillsSub.size(); ++i)
+    if (player.skillsSub[i]) hero.sub.push_back(int(i));
+  for (std::size_t i = 3; i < player.skillsLimit.size(); ++i)
+    if (player.skillsLimit[i]) hero.limits.push_back(int(i) - 3);
+  return hero;
+}
+
+void giveTo(Player& player, const Hero& hero) {
+  while (player.level < hero.level) {
+    player.EXP = player.EXPnext;
+    player.levelUp();
+  }
+  for (std::size_t i = 0; i < hero.bonus.size(); ++i) player.bonus[Buff::BUFFS[i]] = hero.bonus[i];
+  player.limit = hero.limit;
+  std::tie(player.weapon, player.armor, player.hat, player.flair1, player.flair2, player.flair3) =
+      std::tuple_cat(hero.worn);
+  player.EXP = std::min(hero.EXP, player.EXPnext - 1);
+  player.AP = hero.AP;
+  player.skillsSub.clear();
+  player.skillsLimit.resize(std::min<std::size_t>(player.skillsLimit.size(), 3));
+  for (auto* places : {&hero.sub, &hero.limits})
+    for (int place : *places) Spells::placeBonusSpell(player, place);
+  player.setEquipGraphics();
+  player.setHPMP();
+}
+
+// A piece by its place in ALL_EQUIPS, null for none. It must fit where its wearer's first one sat.
+void piece(Pass& pass, Json& value, Equip*& live, const Equip* first, Equip::Type flair) {
+  if (pass.kind == Pass::WRITE) {
+    if (live) value = live->ID;
+    return;
+  }
+  Equip* found = nullptr;
+  if (value.isNumber() && value.number() >= 0 && value.number() < double(Equips::ALL_EQUIPS.size()))
+    found = Equips::ALL_EQUIPS[std::size_t(value.whole())];
+  if (found && found->type != (first ? first->type : flair)) found = nullptr;
+  if (!found && !value.isNull() && value.whole() != -1) ++pass.faults;
+  live = found;
+}
+
+// Places in BONUS_SKILLS, either of limit breaks or of the others.
+void learnt(Pass& pass, Json& value, std::vector<int>& live, bool limits) {
+  if (pass.kind == Pass::WRITE) {
+    value = Json(live);
+    return;
+  }
+  if (!value.isArray()) ++pass.faults;
+  for (const Json& place : value) {
+    bool known = place.isNumber() && place.number() >= 0 && place.number() < double(Spells::BONUS_SKILLS.size()) &&
+                 place.number() == place.whole() && Spells::BONUS_SKILLS[std::size_t(place.whole())]->limitType() == limits &&
+                 std::find(live.begin(), live.end(), place.whole()) == live.end();
+    if (known) live.push_back(place.whole());
+    else ++pass.faults;
+  }
+}
+
+void heroes(Pass& pass, Json& record) {
+  std::vector<Player*> party = Game::party;
+  pass.key(record, "party", [&](Json& value) {
+    if (pass.kind == Pass::WRITE) {
+      value = Json::array();
+      for (const Player* hero : party) value.add(hero->playerNo);
+      return;
+    }
+    party.clear();
+    for (const Json& number : value) {
+      Player* hero = number.isNumber() && number.number() >= 1 && number.number() <= 4 && number.number() == number.whole()
+                         ? Players::PLAYERS[std::size_t(number.whole() - 1)]
+                         : nullptr;
+      if (hero && std::find(party.begin(), party.end(), hero) == party.end()) party.push_back(hero);
+      else ++pass.faults;
+    }
+    if (party.empty()) party = {Players::player4};
+    if (pass.kind == Pass::TAKE) Game::party = party;
+  });
+  pass.key(record, "playerData", [&](Json& value) {
+    if (pass.kind != Pass::WRITE && value.size() != party.size()) ++pass.faults;
+    pass.list(value, party.size(), [&](std::size_t i, Json& entry) {
+      Player& player = *party[i];
+      Hero hero = pass.kind == Pass::WRITE ? entryOf(player) : Hero();
+      const HeroRecord& first = Heroes::record(player.playerNo);
+      // Read in any case: what is tested depends on what came before it.
+      Pass own(pass.kind == Pass::TEST ? Pass::TAKE : pass.kind);
+      own.list(entry, 8, [&](std::size_t what, Json& part) {
+        switch (what) {
+          case 0: return own.number(part, hero.level, 1, mostLevel, 1);
+          case 1:
+            return own.list(part, hero.bonus.size(),
+                            [&](std::size_t n, Json& one) { own.number(one, hero.bonus[n], 1, 1e6, 100); });
+          case 2: return own.number(part, hero.limit, 0, 100, 0);
+          case 3:
+            return own.list(part, 6, [&](std::size_t n, Json& one) {
+              const Equip* usual[] = {first.weapon, first.armor, first.hat};
+              piece(own, one, hero.worn[n], n < 3 ? usual[n] : nullptr, Equip::FLAIR);
+            });
+          case 4: return learnt(own, part, hero.sub, false);
+          case 5: return own.number(part, hero.EXP, 0, std::floor(90 * std::pow(Constants::expGrowth, hero.level)), 0);
+          case 6: return own.number(part, hero.AP, 0, most, 0);
+          case 7: return learnt(own, part, hero.limits, true);
+        }
+      });
+      pass.faults += own.faults;
+      if (pass.kind == Pass::TAKE) giveTo(player, hero);
+    });
+  });
+}
+
+// ---------------------------------------------------------------- the whole record
+
+void go(Pass& pass, Json& record) {
+  pass.key(record, "cheats", [&](Json& value) {
+    if (pass.kind != Pass::WRITE && value.isNull()) return;
+    pass.list(value, Options::cheats().size(), [&](std::size_t i, Json& on) { pass.flag(on, *Options::cheats()[i].flag); });
+  });
+
+  auto& pieces = Equips::ALL_EQUIPS;
+  auto eachPiece = [&](std::string_view name, auto each) {
+    pass.key(record, name, [&](Json& value) {
+      pass.list(value, pieces.size(), [&](std::size_t i, Json& entry) {
+        if (pieces[i]) each(*pieces[i], entry);
+      });
+    });
+  };
+  eachPiece("equipLevels", [&](Equip& piece, Json& value) { pass.number(value, piece.level, 1, piece.maxLevel(), 1); });
+  eachPiece("equipOwnage", [&](Equip& piece, Json& value) { pass.flag(value, piece.owned); });
+  eachPiece("equipUsage", [&](Equip& piece, Json& value) { pass.number(value, piece.uses, 0, most, 0); });
+
+  pass.key(record, "npcFlags", [&](Json& value) {
+    pass.list(value, NPCs::ALL_NPCS.size(), [&](std::size_t i, Json& entry) {
+      if (pass.kind != Pass::WRITE && entry.isNull()) return;
+      pass.list(entry, 2, [&](std::size_t which, Json& flag) {
+        pass.flag(flag, which ? NPCs::ALL_NPCS[i].flag2 : NPCs::ALL_NPCS[i].flag, !which);
+      });
+    });
+  });
+
+  auto eachItem = [&](std::string_view name, std::vector<Item*>& items, int Item::*what) {
+    pass.key(record, name, [&](Json& value) {
+      pass.list(value, items.size(), [&](std::size_t i, Json& entry) {
+        if (items[i]) pass.number(entry, items[i]->*what, 0, most, 0);
+      });
+    });
+  };
+  eachItem("itemQuantities", Items::ALL_ITEMS, &Item::quantity);
+  eachItem("rareItemCosts", Items::RARE_FOOD_SHOP, &Item::purchased);
+
+  auto eachSpell = [&](std::string_view name, auto each) {
+    pass.key(record, name, [&](Json& value) {
+      pass.list(value, Spells::ALL_SPELLS.size(), [&](std::size_t i, Json& entry) { each(*Spells::ALL_SPELLS[i], entry); });
+    });
+  };
+  eachSpell("spellLevels", [&](Spell& spell, Json& value) { pass.number(value, spell.level, 0, std::max(1, spell.levels()), 0); });
+  eachSpell("spellOwnage", [&](Spell& spell, Json& value) { pass.flag(value, spell.owned); });
+  eachSpell("spellUsage", [&](Spell& spell, Json& value) { pass.number(value, spell.uses, 0, most, 0); });
+
+  field(pass, record);
+
+  pass.key(record, "eventData", [&](Json& value) {
+    pass.list(value, Events::ALL_EVENTS.size(),
+              [&](std::size_t i, Json& entry) { pass.number(entry, Events::ALL_EVENTS[i].quantity, 0, most, 0); });
+  });
+
+  pass.key(record, "textFlags", [&](Json& value) {
+    static constexpr Lines groups[] = {Lines::hits,   Lines::hits2, Lines::deaths, Lines::revives, Lines::eats,
+                                       Lines::skills, Lines::foes,  Lines::hints,  Lines::god};
+    if (pass.kind != Pass::WRITE && value.isNull()) return;
+    pass.list(value, 16, [&](std::size_t i, Json& lines) {
+      if (i >= std::size(groups)) {  // no longer used
+        if (!lines.isNull()) ++pass.faults;
+        return;
+      }
+      pass.list(lines, std::size_t(Text::count(groups[i])), [&](std::size_t line, Json& spoken) {
+        bool said = Text::spoken(groups[i], int(line));
+        pass.flag(spoken, said);
+        if (pass.kind == Pass::TAKE) Text::setSpoken(groups[i], int(line), said);
+      });
+    });
+  });
+
+  heroes(pass, record);
+  if (pass.kind == Pass::TAKE) Spells::verifySkills();
+
+  pass.key(record, "scans", [&](Json& value) {
+    if (pass.kind == Pass::WRITE) {
+      value = Json(Foes::scannedFoes);
+      return;
+    }
+    if (!value.isArray()) ++pass.faults;
+    if (pass.kind == Pass::TAKE) Foes::scannedFoes.clear();
+    for (const Json& name : value) {
+      const FoeKind* kind = name.text().starts_with("foes::") ? Foes::find(std::string_view(name.text()).substr(6)) : nullptr;
+      if (!kind) ++pass.faults;
+      else if (pass.kind == Pass::TAKE) Foes::addScan(*kind);
+    }
+  });
+
+  pass.key(record, "gameStats", [&](Json& value) {
+    int* const counts[] = {&chestsOpened, &secretsFound, &stepsWalked, &foesDefeated, &playersWounded};
+    pass.list(value, 7, [&](std::size_t i, Json& entry) {
+      if (i < 5) pass.number(entry, *counts[i], i == 2 ? -3 : 0, most, 0);
+      else if (i == 5) pass.number(entry, maxDamage, 0, most, 0);
+      else pass.number(entry, playTime, 0, most, 0);
+    });
+  });
+  pass.key(record, "questNo", [&](Json& value) { pass.number(value, questNo, 1, 3, 1); });
+  pass.key(record, "area", [&](Json& value) { pass.number(value, MapData::areaNo, 0, double(MapData::areas().size()), 0); });
+
+  // Last, since growing heroes change them.
+  pass.key(record, "misc", [&](Json& value) {
+    pass.list(value, 4, [&](std::size_t i, Json& entry) {
+      switch (i) {
+        case 0: return pass.number(entry, Battle::SP, 0, 1e6, 0);
+        case 1: return pass.number(entry, Battle::maxSP, 1, 1e6, Constants::spmStarting);
+        case 2: return pass.number(entry, money, 0, moneyMax, 0);
+        case 3: return pass.number(entry, summonPower, 0, 1e12, Constants::defaultSummonPower);
+      }
+    });
+  });
+}
+
+}  // namespace
+
+Json writeRecord(bool withBlocks) {
+  Pass pass(Pass::WRITE);
+  Json record = Json::object();
+  if (withBlocks) {
+    auto there = presentBlocks();
+    pass.key(record, "blocks", [&](Json& value) { blocks(pass, value, there); });
+  }
+  go(pass, record);
+  return record;
+}
+
+bool isComplete(const Json& record) {
+  for (auto* key : {"equipLevels", "equipOwnage", "npcFlags", "itemQuantities", "rareItemCosts", "spellLevels",
+                    "spellOwnage", "spellUsage", "mapData", "eventData", "scans", "gameStats", "misc"})
+    if (!record[key].isArray()) return false;
+  return record["party"].size() > 0 && record["playerData"].size() > 0;
+}
+
+static int readWith(Pass pass, Json record) {
+  std::map<int, Cell> there;
+  pass.key(record, "blocks", [&](Json& value) {
+    if (!value.isNull()) blocks(pass, value, there);
+  });
+  if (pass.kind == Pass::TAKE) FieldState::blockDataLoad = there;
+  go(pass, record);
+  return pass.faults;
+}
+
+int countFaults(const Json& record) { return readWith(Pass(Pass::TEST), record); }
+int takeRecord(const Json& record) { return readWith(Pass(Pass::TAKE), record); }
+
+}  // namespace SaveData

@@ -1,0 +1,29 @@
+// The eight saves: seven files and the autosave, each with a picture of where it was made. On the title one is loaded, in
+// the field one is written.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "stage/clip.h"
+#include "stage/json.h"
+
+class SaveMenu : public stage::Clip {
+ public:
+  static constexpr double width = 640, height = 336;
+  // `load` takes the number of the chosen slot; without it the menu saves.
+  explicit SaveMenu(std::function<void(int)> load = {});
+
+  void init();  // looks at all slots again
+  void selectFile(int slot);
+  void saveFile(int slot);
+  void selectDelete(int slot);
+
+  // Saves that were carried here as files: the newest first.
+  static void chooseFile(stage::Clip& page);
+  static void load(stage::Clip& page, const std::string& path);
+  // Writes one, and tells where it lies.
+  static void exportFile(stage::Clip& page);
+
+ private:
+  const std::function<void(int)> load_;
+};

@@ -1,0 +1,180 @@
+// Behind the title, once the game was finished: pictures, music, and who made it all.
+#include <array>
+
+#include "anim/figure.h"
+#include "data/foe_kinds.h"
+#include "data/texts.h"
+#include "save/medals.h"
+#include "shell/bgm.h"
+#include "shell/links.h"
+#include "shell/title.h"
+#include "stage/stage.h"
+
+using stage::Canvas;
+using stage::Clip;
+
+namespace title {
+namespace {
+
+constexpr stage::Box frame{150, 50, 700, 400};
+
+// Pictures that one leafs through; behind the last comes the first. Each is drawn when it is looked at.
+class Album : public Clip {
+ public:
+  using Draw = std::function<void(Canvas&, int number)>;
+  Album(std::string name, int count, Draw drawPicture) : Clip(std::move(name)), count(count), drawPicture(std::move(drawPicture)) {
+    frames = 10;
+    stop();
+    at(5, [this] { number = (number + step + this->count) % this->count; });
+    at(10, [this] { go(1, false); });
+  }
+  void turn(int by) {
+    if (frame() != 1) return;
+    step = by;
+    go(2);
+  }
+  void draw(Canvas& canvas) const override {
+    canvas.pushClip({0, 20, 700, 400});
+    drawPicture(canvas, number);
+    double away = frame() == 1 ? 0 : frame() <= 5 ? (frame() - 1) / 4.0 : (10 - frame()) / 5.0;
+    if (away > 0) canvas.fill({0, 20, 700, 400}, stage::rgb(0x14122c, away));
+    canvas.pop();
+    auto style = kit::heading(18);
+    style.align = stage::TextStyle::centre;
+    kit::write(canvas, 350, 432, std::to_string(number + 1) + "/" + std::to_string(count), style);
+  }
+
+ private:
+  const int count;
+  Draw drawPicture;
+  int number = 0, step = 1;
+};
+
+void album(MainMenu& menu, Clip& page, const char* caption, int count, Album::Draw draw) {
+  panel(menu, page, {130, 30, 740, 510}, caption, MainMenu::GALLERY);
+  auto& pictures = page.make<Album>("album", count, std::move(draw));
+  button(page, "b1", {560, 490, 130, 36}, "<", "blue", nullptr, [&pictures] { pictures.turn(-1); });
+  button(page, "b2", {710, 490, 130, 36}, ">", "blue", nullptr, [&pictures] { pictures.turn(1); });
+}
+
+void paper(Canvas& canvas) { canvas.fill({0, 20, 700, 400}, stage::rgb(0xf6ead0)); }
+
+void stand(Canvas& canvas, const anim::Figure& figure, double x, double y, double size, const anim::Pose& pose = {}) {
+  double fits = std::min(size, 250 / std::max(60.0, figure.headHeight()) * size);
+  canvas.push(stage::Matrix::at(x, y, fits, fits));
+  figure.draw(canvas, 0, pose);
+  canvas.pop();
+}
+
+// From the first sketches of a foe: how it looks, strikes and falls.
+void concept_(Canvas& canvas, int number) {
+  paper(canvas);
+  // Every body once, spread over the whole bestiary.
+  auto& kinds = Foes::FOES;
+  const FoeKind& kind = *kinds[std::size_t(number) * kinds.size() / 33];
+  auto figure = anim::Figure::foe(std::string(kind.clip ? kind.clip->name.text() : "Slime"), kind.firstVariant);
+  stand(canvas, figure, 250, 360, 1);
+  stand(canvas, figure, 490, 230, 0.5, {"strike", 0.4});
+  stand(canvas, figure, 610, 390, 0.5, {"hurt", 0.5});
+  auto style = kit::paper(22);
+  kit::write(canvas, 24, 34, kind.fname()[std::size_t(language())], style);
+}
+
+// What people along the road have drawn: the heroes, as they remember them.
+void fanArt(Canvas& canvas, int number) {
+  static constexpr const char* heroes[] = {"Vuza", "Zari", "Duzeror", "Zeviz"};
+  canvas.picture(stage::Picture("places/backgrounds/" + std::to_string(1 + number * 3 % 43) + ".svg"), stage::Matrix::at(-150, -60));
+  for (int i = 0; i <= number % 3; ++i) {
+    auto hero = anim::Figure::hero(heroes[(number + i) % 4]);
+    hero.mood(1 + (number * 5 + i * 7) % 24);
+    stand(canvas, hero, 350 + (i - number % 3 / 2.0) * 170, 390, 1.1);
+  }
+}
+
+void gallery(MainMenu& menu, Clip& page) {
+  auto& ground = panel(menu, page, {300, 90, 400, 370}, "title.gallery");
+  static const std::array<std::pair<const char*, std::string>, 4> rooms{{{"title.music", MainMenu::MUSIC},
+                                                                         {"title.concepts", MainMenu::CONCEPTS},
+                                                                         {"title.fanart", MainMenu::FANART},
+                                                                         {"title.cutscenes", MainMenu::CUTSCENES}}};
+  static constexpr const char *names[] = {"b1", "b2", "b3", "b4"}, *tones[] = {"gold", "blue", "violet", "teal"};
+  for (std::size_t i = 0; i < rooms.size(); ++i)
+    button(page, names[i], {380, 130.0 + 62 * double(i), 240, 46}, text(rooms[i].first), tones[i], nullptr,
+           [&menu, to = rooms[i].second] { menu.fadeTo(to); })
+        .enabled = MainMenu::gallery;
+  if (MainMenu::gallery) return;
+  auto style = kit::caption(14);
+  style.align = stage::TextStyle::right;
+  auto& lock = ground.make<kit::Label>(text("title.galleryLocked"), style, "lock");
+  lock.x = 380, lock.y = 326;
+}
+
+void music(MainMenu& menu, Clip& page) {
+  using namespace BGM;
+  static const std::array<std::string, 23> tunes{
+      NOSTALGIA, WESHDOOR_CONCERT, CRYSTALIS_FANTASIA, FIRST_SNOW, BLOODY_BLOODLUST, DERELICT_FACTORY, FAERIE_BREEZE, DUSTBLOWN_TRAVELS,
+      OUTSIDE_BATTLEMENTS, VAN_AL_TAG_SHORT, VAN_AL_TAG_LONG, ELFIN, THE_ABANDONED, BLEEDING_FIGHT, INTO_COMBAT, FALLEN_BLOOD,
+      ESTAVIUS_PIANO, GLITCH_THEME, BATTLE_AREA, DARK_PLAYERS, MEGA_BOSS_THEME, TRAILER_THEME, NOSTALGIA_PIANO};
+  panel(menu, page, {140, 30, 720, 500}, "title.music", MainMenu::GALLERY);
+  for (std::size_t i = 0; i < tunes.size(); ++i) {
+    auto& made = button(page, "", {160 + 228.0 * double(i % 3), 62 + 50.0 * double(i / 3), 222, 40}, text("tune." + tunes[i]), "blue", nullptr, {});
+    made.name = "m" + std::to_string(i + 1);
+    made.textSize = 15;
+    made.onUse = [&page, &made, &tune = tunes[i]] {
+      BGM::play(tune);
+      for (auto& other : page.children())
+        if (auto* one = dynamic_cast<kit::Button*>(other.get())) one->chosen = one == &made;
+    };
+  }
+  button(page, "ad1", {430, 480, 200, 36}, text("credits.composerBlog"), "violet", nullptr, [] { Links::openLink(Links::composerSocialPage); }).textSize = 15;
+  button(page, "ad2", {642, 480, 200, 36}, text("credits.soundtrack"), "violet", nullptr, [] { Links::openLink(Links::soundtrackPost); }).textSize = 15;
+}
+
+void credits(MainMenu& menu, Clip& page) {
+  auto& ground = panel(menu, page, {180, 30, 640, 500}, "title.credits");
+  static constexpr std::pair<const char*, const char*> lines[] = {
+      {"credits.made", nullptr},
+      {"credits.letters", "Noto Sans CJK"},
+      {"credits.instruments", "TimGM6mb, FluidSynth"},
+      {"credits.tools", "SDL, Cairo, librsvg, Pango, GLib, libsoup, nlohmann-json"}};
+  double down = 34;
+  auto write = [&](const std::string& words, stage::TextStyle style, double after) {
+    style.align = stage::TextStyle::centre;
+    auto& label = ground.make<kit::Label>(words, style);
+    label.x = 320, label.y = down;
+    down += after;
+  };
+  for (auto& [key, who] : lines) {
+    write(text(key), kit::caption(14), 20);
+    write(who ? who : text("splash.maker"), who ? kit::body(17) : kit::heading(22), 44);
+  }
+  write(text("credits.thanks"), kit::body(18), 0);
+  static const std::array<std::tuple<const char*, const char*, const std::string*>, 6> links{
+      {{"link1", "credits.site", &Links::mysite}, {"link2", "credits.blog", &Links::makerMicroblog}, {"link3", "credits.art", &Links::makerArtGallery},
+       {"link4", "credits.composer", &Links::composerSite}, {"link5", "credits.composerBlog", &Links::composerMicroblog},
+       {"link6", "credits.soundtrack", &Links::composerMusicStore}}};
+  for (std::size_t i = 0; i < links.size(); ++i) {
+    auto& [name, caption, address] = links[i];
+    button(page, name, {204 + 200.0 * double(i % 3), 382 + 44.0 * double(i / 3), 192, 36}, text(caption), "violet", nullptr,
+           [address = address] { Links::openLink(*address); })
+        .textSize = 15;
+  }
+}
+
+}  // namespace
+
+void addGallery() {
+  MainMenu::page(MainMenu::GALLERY, gallery);
+  MainMenu::page(MainMenu::MUSIC, music);
+  MainMenu::page(MainMenu::CREDITS, credits);
+  MainMenu::page(MainMenu::CONCEPTS, [](MainMenu& menu, Clip& page) { album(menu, page, "title.concepts", 33, concept_); });
+  MainMenu::page(MainMenu::FANART, [](MainMenu& menu, Clip& page) {
+    Medals::unlock("art");
+    album(menu, page, "title.fanart", 56, fanArt);
+  });
+  MainMenu::page(MainMenu::CUTSCENES, [](MainMenu& menu, Clip& page) {
+    album(menu, page, "title.cutscenes", 28, [](Canvas& canvas, int number) { canvas.picture(anim::storyPicture(number + 1), stage::Matrix::at(0, 20)); });
+  });
+}
+
+}  // namespace title

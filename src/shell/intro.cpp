@@ -1,0 +1,96 @@
+// What comes before the title on the first evening: who made the game, and how it all began.
+#include <algorithm>
+#include <cmath>
+
+#include "anim/figure.h"
+#include "data/texts.h"
+#include "shell/bgm.h"
+#include "shell/title.h"
+#include "stage/stage.h"
+
+using stage::Canvas;
+using stage::Clip;
+
+namespace title {
+namespace {
+
+const stage::Box all{-stage::areaX, -stage::areaY, stage::canvasWidth, stage::canvasHeight};
+
+// 0 to 1 and back again, in the first and the last frames of a stretch.
+double shown(int frame, int first, int last, int fade) {
+  return std::clamp(std::min(frame - first, last - frame) / double(fade), 0.0, 1.0);
+}
+
+// A slime hops in and falls asleep on the name.
+class Splash : public Clip {
+ public:
+  explicit Splash(MainMenu& menu) : Clip("splash"), menu(menu), slime(anim::Figure::foe("Slime", 1)) {
+    frames = 93;
+    hitBox = all;
+    onPress = [this] { this->menu.fadeTo(MainMenu::INTRO); };
+    at(90, [this] { this->menu.fadeTo(MainMenu::INTRO); });
+    at(93, [this] { stop(); });
+  }
+  void draw(Canvas& canvas) const override {
+    canvas.fill(all, stage::rgb(0x14122c));
+    float seen = float(shown(frame(), 4, 92, 12));
+    double hop = frame() < 40 ? std::abs(std::sin(frame() / 40.0 * 3 * 3.14159)) * 70 : 0;
+    canvas.push(stage::Matrix::at(350 - std::max(0, 40 - frame()) * 8, 236 - hop), {seen});
+    slime.draw(canvas, frame());
+    canvas.pop();
+    auto style = kit::heading(30);
+    style.align = stage::TextStyle::centre;
+    canvas.push({}, {seen});
+    kit::write(canvas, 350, 262, text("splash.maker"), style);
+    canvas.pop();
+  }
+
+ private:
+  MainMenu& menu;
+  anim::Figure slime;
+};
+
+// Four pictures and a sentence to each, until the sky opens over the title.
+class Intro : public Clip {
+ public:
+  explicit Intro(MainMenu& menu) : Clip("intro") {
+    frames = 910;
+    for (int i = 1; i <= 4; ++i) pictures.push_back(anim::storyPicture(i));
+    at(904, [&menu] { menu.fadeTo(MainMenu::TITLE); });
+    at(910, [this] { stop(); });
+  }
+  void draw(Canvas& canvas) const override {
+    canvas.fill(all, stage::rgb(0x14122c));
+    constexpr int length = 226;
+    for (int i = 0; i < 4; ++i) {
+      int from = i * length, to = from + length + (i < 3 ? 14 : 0);
+      if (frame() < from || frame() > to) continue;
+      canvas.push({}, {float(shown(frame(), from, to, 18))});
+      canvas.pushClip({0, 20, 700, 400});
+      canvas.picture(pictures[std::size_t(i)], stage::Matrix::at(0, 20));
+      canvas.pop();
+      auto style = kit::body(20);
+      style.align = stage::TextStyle::centre, style.width = 680;
+      kit::write(canvas, 10, 436, text("intro." + std::to_string(i + 1)), style);
+      canvas.pop();
+    }
+  }
+
+ private:
+  std::vector<stage::Picture> pictures;
+};
+
+}  // namespace
+
+void addIntro() {
+  MainMenu::page(MainMenu::SPLASH, [](MainMenu& menu, Clip& page) {
+    BGM::play(BGM::TRAILER_THEME);
+    page.make<Splash>(menu);
+  });
+  MainMenu::page(MainMenu::INTRO, [](MainMenu& menu, Clip& page) {
+    page.make<Intro>(menu);
+    button(page, "skip", {850, 510, 130, 36}, text("title.skip"), "blue", nullptr, [&menu] { menu.fadeTo(MainMenu::TITLE); }).textSize = 15;
+  });
+}
+
+}  // namespace title

@@ -1,0 +1,25 @@
+// A box over a page that asks for a yes or a no, or just tells something. The page waits until it is closed.
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "stage/clip.h"
+
+class Question : public stage::Clip {
+ public:
+  struct Choice {
+    std::string name, caption, tone;
+    std::function<void()> run;
+  };
+  // In the middle of the canvas, wherever its parent stands. Any choice closes it first.
+  Question(std::string title, const std::string& text, const std::vector<Choice>& choices, double width = 420);
+
+  // "question.yes", "question.no"
+  static Question& ask(stage::Clip& page, const std::string& text, std::function<void()> yes, std::function<void()> no = {});
+  // "question.ok"
+  static Question& tell(stage::Clip& page, const std::string& text, const std::string& title = {});
+
+  void draw(stage::Canvas& canvas) const override;
+  void script() override;
+};

@@ -1,0 +1,97 @@
+// The pages behind the title's buttons: medals, options, saves, and the wait for saves that come from elsewhere.
+#include <cmath>
+
+#include "data/texts.h"
+#include "save/medals.h"
+#include "save/save_menu.h"
+#include "shell/bgm.h"
+#include "shell/gui.h"
+#include "shell/links.h"
+#include "shell/options_page.h"
+#include "shell/question.h"
+#include "shell/title.h"
+#include "shell/wrapper.h"
+#include "stage/stage.h"
+
+using stage::Clip;
+
+namespace title {
+namespace {
+
+void medals(MainMenu& menu, Clip& page) {
+  auto& ground = panel(menu, page, {140, 22, 720, 516}, "title.medals");
+  std::vector<Icon*> icons;
+  Icon::text = " ";
+  for (Medal* medal : Medals::MEDALS_DISPLAY)
+    icons.push_back(&GUI::createIcon(
+        page, medal, [](const Thing& chosen) { Wrapper::sendMessage("unlockMedal", {std::get<Medal*>(chosen)->id}); },
+        {.enabled = medal->unlocked, .mode = Icon::MEDAL}));
+  Icon::text.clear();
+  GUI::createIconMatrix(icons, 13, 156 - stage::areaX, 46 - stage::areaY, 3);
+  auto style = kit::heading(18);
+  style.align = stage::TextStyle::centre;
+  auto& count = ground.make<kit::Label>(std::to_string(Medals::countMedals()) + "/" + std::to_string(icons.size()), style, "count");
+  count.x = 360, count.y = 474;
+  button(page, "deleteb", {650, 488, 190, 36}, text("title.resetMedals"), "violet", nullptr, [&menu, &page] {
+    Question::ask(page, text("title.resetMedalsAsk"), [&menu] {
+      Medals::resetMedals();
+      menu.show(MainMenu::MEDALS);
+    });
+  }).textSize = 15;
+}
+
+void options(MainMenu& menu, Clip& page) {
+  auto& ground = panel(menu, page, {160, 48, 680, 456}, "title.options");
+  auto& all = ground.make<OptionsPage>([&menu] { menu.show(MainMenu::OPTIONS); });
+  all.x = 10, all.y = 14;
+}
+
+void saves(MainMenu& menu, Clip& page) {
+  auto& ground = panel(menu, page, {160, 48, 680, 456}, "save.load");
+  auto& slots = ground.make<SaveMenu>([&menu](int slot) {
+    MainMenu::loadFile = slot;
+    menu.fadeTo(MainMenu::START);
+  });
+  slots.x = 20, slots.y = 32;
+  button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [] { Links::openLink(Links::saveHelp); }).textSize = 15;
+  button(page, "backup", {584, 454, 236, 36}, text("title.loadBackup"), "teal", nullptr, [&page] { SaveMenu::chooseFile(page); }).textSize = 15;
+}
+
+// Three dots that take turns, until the wrapper has sent everything.
+class Waiting : public Clip {
+ public:
+  explicit Waiting(MainMenu& menu) : Clip("waiting"), menu(menu) { frames = 150; }
+  void script() override {
+    if (frame() == 5) Wrapper::loadAllFiles(true);
+    if (frame() == 150 || (frame() > 10 && Wrapper::filesComplete)) {
+      stop();
+      menu.fadeTo(MainMenu::CONTINUE);
+    }
+  }
+  void draw(stage::Canvas& canvas) const override {
+    auto style = kit::heading(26);
+    style.align = stage::TextStyle::centre;
+    kit::write(canvas, 350, 200, text("title.loading"), style);
+    for (int i = 0; i < 3; ++i)
+      kit::draw(canvas, "stud", 320 + 24 * i, 250 - std::max(0.0, std::sin((frame() - 5 * i) / 5.0)) * 10);
+  }
+
+ private:
+  MainMenu& menu;
+};
+
+void loading(MainMenu& menu, Clip& page) {
+  valley(page, 0.6);
+  page.make<Waiting>(menu);
+}
+
+}  // namespace
+
+void addSides() {
+  MainMenu::page(MainMenu::MEDALS, medals);
+  MainMenu::page(MainMenu::OPTIONS, options);
+  MainMenu::page(MainMenu::CONTINUE, saves);
+  MainMenu::page(MainMenu::LOADING, loading);
+}
+
+}  // namespace title

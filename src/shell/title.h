@@ -1,0 +1,28 @@
+// What the title and the pages behind it are built from.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "anim/panels.h"
+#include "shell/main_menu.h"
+
+namespace title {
+
+// The valley below the castle, in the light that the story has come to; `dim` behind pages with something to read.
+void valley(stage::Clip& page, double dim = 0);
+void logo(stage::Clip& page);
+
+// All places are those of the canvas; a page's own (0, 0) is the game area's.
+kit::Button& button(stage::Clip& page, const char* name, const stage::Box& box, const std::string& caption, const char* tone,
+                    const char* mark, std::function<void()> use);
+// The ground of a side page, with its title and a way back to another page.
+kit::Panel& panel(MainMenu& menu, stage::Clip& page, const stage::Box& box, const char* caption,
+                  const std::string& back = MainMenu::TITLE);
+
+// Each registers its pages.
+void addTitle();
+void addIntro();
+void addSides();    // medals, options, continue, loading
+void addGallery();  // pictures, music, credits
+
+}  // namespace title

@@ -1,0 +1,22 @@
+// Tests have a profile and channels of their own, so that nobody's saves and medals are touched. Programs that a test
+// starts share them.
+#include <stdlib.h>
+
+#include <filesystem>
+
+namespace {
+
+const struct Profile {
+  char folder[32] = "/tmp/valdrune4-tests-XXXXXX";
+  bool own = !getenv("VALDRUNE_TESTS") && mkdtemp(folder);
+  Profile() {
+    if (!own) return;
+    for (auto* name : {"XDG_DATA_HOME", "XDG_RUNTIME_DIR", "VALDRUNE_TESTS"}) setenv(name, folder, 1);
+  }
+  ~Profile() {
+    std::error_code ignored;
+    if (own) std::filesystem::remove_all(folder, ignored);
+  }
+} profile;
+
+}  // namespace

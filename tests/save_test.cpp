@@ -1,0 +1,303 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <random>
+#include <thread>
+
+#include "another_process.h"
+#include "battle/battle.h"
+#include "battle/player.h"
+#include "battle/text.h"
+#include "data/equips.h"
+#include "data/foe_kinds.h"
+#include "data/items.h"
+#include "menus/map_menu.h"
+#include "save/medals.h"
+#include "save/record.h"
+#include "save/save_data.h"
+#include "shell/debug.h"
+#include "shell/events.h"
+#include "shell/game.h"
+#include "shell/main.h"
+#include "shell/main_menu.h"
+#include "shell/options.h"
+#include "stage/digest.h"
+#include "stage/mailbox.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+#include "world/maps.h"
+#include "world/npcs.h"
+
+namespace files = std::filesystem;
+using stage::Json;
+
+namespace {
+
+// How often the slow tests try: SAVE_TESTS=1000 build/tests --gtest_filter='Save.*' for a night's worth.
+int tries(int usual) {
+  const char* wanted = getenv("SAVE_TESTS");
+  return wanted ? std::atoi(wanted) : usual;
+}
+
+class Save : public testing::Test {
+ protected:
+  files::path folder = files::temp_directory_path() / ("valdrune4-saves-" + std::to_string(getpid()));
+  void SetUp() override {
+    files::create_directories(folder);
+    stage::storeFolder(folder);
+    Main::start();
+    Main::initState();
+  }
+  void TearDown() override {
+    stage::clear();
+    Medals::resetMedals();
+    Options::clearCheats();
+    MainMenu::gallery = false;
+    stage::storeFolder("");
+    files::remove_all(folder);
+    Main::initState();
+  }
+};
+
+void waitForStores() {
+  stage::finishStores();
+  stage::awaitReplies(5), stage::deliver();
+}
+
+// Somebody has come far.
+void playFor(int evenings) {
+  Players::getZari(), Players::getDuzeror(), Players::getZeviz();
+  std::swap(Game::party[0], Game::party[2]);
+  Debug::getEquips(), Debug::maxSkills(), Debug::getItems(), Debug::getAP();
+  for (Player* hero : Players::PLAYERS) {
+    Debug::setLevel(evenings + hero->playerNo, *hero);
+    hero->EXP = 7, hero->limit = 33.5, hero->bonus[Stats::MAGIC_ATTACK] = 104;
+    hero->hat = hero->playerNo % 2 ? Equips::MALE_HATS[3] : Equips::FEMALE_HATS[2];
+    hero->flair2 = Equips::FLAIRS[std::size_t(hero->playerNo)];
+  }
+  Spells::learnBonusSpell(*Players::player1, *Spells::find("berserk"));
+  Spells::learnBonusSpell(*Players::player1, *Spells::find("rapture"));
+  FieldState::chestData[33][2] = FieldState::DONE, FieldState::foeData[28][1] = FieldState::RETURNS;
+  FieldState::blockData[38][4] = {3, 7};
+  FieldState::switchData[12] = true, FieldState::warpData[3] = true, FieldState::mapVisits[5][4] = true;
+  Game::tempSave = {2, 6, 4, 8};
+  MapMenu::completeTip(5);
+  Events::happen("OAK_DEFEATED");
+  NPCs::ALL_NPCS[3].flag = false, NPCs::ALL_NPCS[3].flag2 = true;
+  Text::setSpoken(Lines::foes, 17, true);
+  Foes::addScan(*Foes::find(std::string_view("SlimeGreen")));
+  Options::set(Options::cheats()[13], true);
+  SaveData::money = 12480 + evenings, SaveData::questNo = 2, SaveData::playTime = 5000, SaveData::maxDamage = 1234;
+  SaveData::stepsWalked = 777, SaveData::summonPower = 19;
+  Items::RARE_FOOD_SHOP[1]->purchased = 3;
+  Battle::SP = 21;
+}
+
+// Every value of a record with the way to it.
+void eachLeaf(Json& value, const std::string& way, const std::function<void(Json&, const std::string&)>& run) {
+  if (!value.isArray() && !value.isObject()) return run(value, way);
+  for (std::size_t i = 0; i < value.size(); ++i) {
+    std::string next = way + "/" + (value.isObject() ? value.names()[i] : std::to_string(i));
+    eachLeaf(const_cast<Json&>(value.at(i)), next, run);
+  }
+}
+
+}  // namespace
+
+TEST_F(Save, HoldsTheWholeGame) {
+  playFor(4);
+  SaveData::saveGame("file3");
+  const Json saved = SaveData::savedGame("file3");
+  EXPECT_EQ(SaveData::countFaults(saved), 0);
+  EXPECT_EQ(Json::parse(saved.write()), saved);
+
+  Options::clearCheats();
+  Main::initState();
+  EXPECT_NE(SaveData::writeRecord(true), saved);
+  ASSERT_TRUE(SaveData::loadGame(saved));
+  const Json again = SaveData::writeRecord(true);
+  for (auto& key : saved.names()) EXPECT_EQ(again[key].write(), saved[key].write()) << key;
+  EXPECT_EQ(Game::party[2]->playerNo, 4);
+  EXPECT_TRUE(Options::noRareFood);
+}
+
+TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
+  playFor(3);
+  const Json before = SaveData::writeRecord(true);
+  ASSERT_TRUE(SaveData::isTrustworthy(before));
+  int leaves = 0;
+  std::map<std::string, int> seen;  // long lists hold a hundred values of one kind: a few of each are enough
+  Json record = before;
+  eachLeaf(record, "", [&](Json& leaf, const std::string& way) {
+    if (++seen[way.substr(0, way.rfind('/'))] > 4) return;
+    const Json good = leaf;
+    std::vector<Json> bad{"a text", Json::object({{"a", 1}}), -1e9, 1e300};
+    if (!good.isBool()) bad.push_back(0.5), bad.push_back(true);
+    if (good.isNull()) bad = {"a text"};
+    for (const Json& wrong : bad) {
+      // Real numbers of some use: the limit gauge, bonuses, summon power and the hardest blow.
+      if (wrong == Json(0.5) && (way.find("playerData") != way.npos || way.find("misc/3") != way.npos || way.find("gameStats/5") != way.npos)) continue;
+      leaf = wrong;
+      EXPECT_FALSE(SaveData::isTrustworthy(record)) << way << " " << wrong.write();
+    }
+    leaf = good, ++leaves;
+  });
+  EXPECT_GT(leaves, 150);
+
+  // Too short to be a game, too long to be one of this version, or with what can't go together.
+  for (auto& key : before.names()) {
+    Json cut = before;
+    cut.remove(key);
+    bool optional = key == "blocks" || key == "cheats" || key == "textFlags" || key == "questNo" || key == "area" || key == "equipUsage" || key == "spellUsage" || key == "rareItemCosts";
+    EXPECT_EQ(SaveData::isTrustworthy(cut), optional && key[0] != 'e' && key != "spellUsage" && key != "rareItemCosts") << key;
+  }
+  struct Change {
+    const char* what;
+    std::function<void(Json&)> make;
+  };
+  auto hero = [](Json& r, std::size_t i) -> Json& { return const_cast<Json&>(r["playerData"].at(i)); };
+  for (auto& [what, make] : std::vector<Change>{
+           {"a hero twice", [](Json& r) { r.set("party", Json::array({4, 1, 1, 2})); }},
+           {"a fifth hero", [](Json& r) { r.set("party", Json::array({4, 1, 2, 5})); }},
+           {"heroes without data", [](Json& r) { r.set("playerData", Json::array({r["playerData"].at(0)})); }},
+           {"a hat for a sword", [&](Json& r) { const_cast<Json&>(hero(r, 0).at(3)).set(0, Equips::MALE_HATS[1]->ID); }},
+           {"more experience than the level has room for", [&](Json& r) { hero(r, 1).set(5, 1e12); }},
+           {"a screen that isn't there", [](Json& r) { const_cast<Json&>(r["mapData"]).set(0, 50); }},
+           {"an unknown foe", [](Json& r) { r.set("scans", Json::array({"foes::Nobody"})); }},
+           {"a thing that isn't a foe", [](Json& r) { r.set("scans", Json::array({"SlimeGreen"})); }},
+           {"marks of an unknown screen", [](Json& r) { const_cast<Json&>(r["mapData"]).set(6, Json::object({{"999", Json::object()}})); }},
+           {"a number that isn't one", [](Json& r) { const_cast<Json&>(r["mapData"]).set(6, Json::object({{"33x", Json::object()}})); }}}) {
+    Json changed = before;
+    make(changed);
+    EXPECT_FALSE(SaveData::isTrustworthy(changed)) << what;
+  }
+  EXPECT_EQ(SaveData::writeRecord(true), before);  // looking changes nothing
+}
+
+TEST_F(Save, MangledTextsNeverGetIn) {
+  playFor(2);
+  const Json before = SaveData::writeRecord(true);
+  const std::string plain = before.write(), text = SaveData::encode(before);
+  std::mt19937 chance(4);
+  auto below = [&](std::size_t n) { return std::size_t(chance() % n); };
+  int accepted = 0, total = tries(600);
+  for (int i = 0; i < total; ++i) {
+    std::string mangled = i % 3 ? plain : text;
+    for (std::size_t wounds = 1 + below(3); wounds; --wounds) {
+      std::size_t at = below(mangled.size()), length = 1 + below(40);
+      switch (below(5)) {
+        case 0: mangled[at] = char(below(256)); break;
+        case 1: mangled.erase(at, length); break;
+        case 2: mangled.resize(at + 1); break;
+        case 3: mangled.insert(at, mangled.substr(below(mangled.size()), length)); break;
+        case 4: mangled.insert(at, std::string(length, "0123456789[]{},\":-eE"[below(20)])); break;
+      }
+    }
+    auto record = SaveData::decode(i % 3 ? stage::toBase64(mangled) : mangled);
+    // What still passes is a game that could have been played: it loads without a fault.
+    if (record && SaveData::isTrustworthy(*record)) accepted += SaveData::countFaults(*record) == 0;
+  }
+  EXPECT_LT(accepted, total / 4);
+  EXPECT_EQ(SaveData::writeRecord(true), before);
+  for (const std::string foreign : {"", "hello", "eyJhIjoxfQ==", "bnVsbA==", "W10="}) EXPECT_FALSE(MainMenu::beginWith(foreign));
+}
+
+TEST_F(Save, OwnFaultsArePutRight) {
+  playFor(1);
+  Json record = SaveData::writeRecord(false);
+  const_cast<Json&>(record["misc"]).set(2, 2e9);
+  const_cast<Json&>(record["mapData"]).set(0, 77);
+  record.set("questNo", "three");
+  Main::initState();
+  ASSERT_TRUE(SaveData::loadGame(record));
+  EXPECT_EQ(SaveData::money, SaveData::moneyMax);
+  EXPECT_EQ(SaveData::questNo, 1);
+  EXPECT_EQ(Game::tempSave, (std::vector<int>{1, 6, 4, 8}));
+
+  // One that lacks something can't be loaded, and changes nothing.
+  record.remove("npcFlags");
+  const Json before = SaveData::writeRecord(true);
+  EXPECT_FALSE(SaveData::loadGame(record));
+  EXPECT_EQ(SaveData::writeRecord(true), before);
+}
+
+TEST_F(Save, ComesFromOlderVersionsOfTheGame) {
+  playFor(1);
+  Json record = SaveData::writeRecord(false);
+  for (auto* key : {"spellLevels", "spellOwnage", "spellUsage", "equipLevels", "itemQuantities", "eventData"}) {
+    Json shorter = Json::array();
+    for (std::size_t i = 0; i + 5 < record[key].size(); ++i) shorter.add(record[key].at(i));
+    record.set(key, shorter);
+  }
+  EXPECT_TRUE(SaveData::isTrustworthy(record));
+  Main::initState();
+  ASSERT_TRUE(SaveData::loadGame(record));
+  EXPECT_EQ(Spells::ALL_SPELLS.back()->level, 0);
+  EXPECT_FALSE(Spells::ALL_SPELLS.back()->owned);
+  EXPECT_EQ(Equips::ALL_EQUIPS.back()->level, 1);
+}
+
+TEST_F(Save, AutosaveWaitsTwoMinutes) {
+  SaveData::playTimeAtLoad = 1000;
+  for (auto [time, saves] : {std::pair(1120, false), {1121, true}}) {
+    SaveData::playTime = time;
+    SaveData::saveGame();
+    EXPECT_EQ(!SaveData::savedGame("autosave").isNull(), saves) << time;
+  }
+}
+
+TEST_F(Save, NextRoundKeepsWhatHeroesAre) {
+  playFor(5);
+  Text::setSpoken(Lines::hints, 1, true);
+  SaveData::chestsOpened = 50, MainMenu::loadFile = 3;
+  const double level = Players::player4->level;
+  SaveData::completeGame();
+  EXPECT_EQ(SaveData::questNo, 3);
+  EXPECT_TRUE(Medals::find("quest2")->unlocked);
+  EXPECT_TRUE(MainMenu::gallery);
+  EXPECT_EQ(SaveData::chestsOpened, 0);
+  EXPECT_TRUE(Events::happened("CATGOD_DEFEATED"));
+  EXPECT_FALSE(Events::happened("OAK_DEFEATED"));
+  EXPECT_TRUE(Text::spoken(Lines::hints, 1));
+  EXPECT_FALSE(Text::spoken(Lines::foes, 17));
+  EXPECT_EQ(Items::stepladder->quantity, 0);
+  EXPECT_EQ(Players::player4->level, level);
+  EXPECT_TRUE(Game::tempSave.empty());
+  EXPECT_EQ(MainMenu::loadFile, 0);
+}
+
+// ---------------------------------------------------------------- killed while saving
+
+TEST_F(Save, OldOrNewIsThereWhenTheGameIsKilled) {
+  setenv("SAVE_TEST_FOLDER", folder.c_str(), 1);
+  std::mt19937 chance(7);
+  int last = 0;
+  for (int round = 0, rounds = tries(5); round < rounds; ++round) {
+    AnotherProcess player("Save.DISABLED_savesUntilKilled");
+    while (!files::exists(folder / "saving")) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    std::this_thread::sleep_for(std::chrono::microseconds(chance() % 30000));
+    player.kill();
+    files::remove(folder / "saving");
+    const Json record = SaveData::savedGame("file1");
+    if (!last && record.isNull()) continue;  // killed before the very first one
+    ASSERT_TRUE(SaveData::isTrustworthy(record)) << round;
+    const int money = record["misc"].at(2).whole();
+    EXPECT_GE(money, last);
+    last = money;
+  }
+  EXPECT_GT(last, 0);
+  for (auto& file : files::directory_iterator(folder)) EXPECT_EQ(file.path().string().find("broken"), std::string::npos);
+}
+
+TEST_F(Save, DISABLED_savesUntilKilled) {
+  stage::storeFolder(getenv("SAVE_TEST_FOLDER"));
+  playFor(3);
+  SaveData::money = SaveData::savedGame("file1")["misc"].at(2).whole();
+  stage::writeFile(stage::storeFolder() + "/saving", "now");
+  for (;;) {
+    ++SaveData::money;
+    SaveData::saveGame("file1");
+    waitForStores();
+  }
+}

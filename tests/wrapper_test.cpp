@@ -1,0 +1,161 @@
+#include "shell/wrapper.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "another_process.h"
+#include "save/medals.h"
+#include "save/record.h"
+#include "save/save_data.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/channel.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+
+using stage::Json;
+
+namespace {
+
+const std::string folder = getenv("VALDRUNE_TESTS") ? getenv("VALDRUNE_TESTS") : "/tmp", heard = folder + "/heard";
+
+// What the wrapper was told: "unlockMedal firstkill", "file1 12345" for a whole file and its length.
+int count(const std::string& line) {
+  std::ifstream file(heard);
+  int found = 0;
+  for (std::string one; std::getline(file, one);) found += one == line;
+  return found;
+}
+
+template <class Condition>
+bool tickUntil(Condition happened) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  while (!happened() && std::chrono::steady_clock::now() < end) stage::tick(), usleep(300);
+  return happened();
+}
+
+class WrapperTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    unlink(heard.c_str());
+    Main::start();
+    Main::initState();
+  }
+  void TearDown() override {
+    Wrapper::close();
+    Medals::resetMedals();
+    for (auto* store : {"VDR4file1", "VDR4file2", "VDR4misc", "VDR4options"}) stage::deleteStore(store);
+    stage::clear();
+  }
+};
+
+}  // namespace
+
+TEST_F(WrapperTest, FallsSilentWhenNobodyAnswers) {
+  Options::enableStores = false;
+  Wrapper::open();
+  Wrapper::log("STARTING VALDRUNE 4!");
+  for (int i = 0; i < 2; ++i) stage::tick();
+  EXPECT_FALSE(Wrapper::messagesEnabled);
+  EXPECT_TRUE(Options::enableStores);
+  Medals::unlock("firstkill");
+  EXPECT_TRUE(stage::readStore("VDR4misc")["savedata"]["medals"].at(0).truth());
+}
+
+TEST_F(WrapperTest, KeepsWhatMattersWhileTheLineIsDown) {
+  auto text = [](const Json& record) { return std::to_string(SaveData::encode(record).size()); };
+  AnotherProcess first("WrapperTest.DISABLED_wrapper");
+  ASSERT_TRUE(tickUntil([] { return count("ready") == 1; }));
+  Wrapper::open();
+  ASSERT_TRUE(tickUntil([] { return Wrapper::connected; }));
+  Wrapper::startGame();
+  SaveData::saveGame("file1");
+  const std::string one = "file1 " + text(SaveData::savedGame("file1"));
+  ASSERT_TRUE(tickUntil([&] { return count(one) == 1; }));
+
+  first.kill();
+  ASSERT_TRUE(tickUntil([] { return !Wrapper::connected; }));
+  EXPECT_TRUE(Wrapper::messagesEnabled);
+  Medals::unlock("overkill");
+  SaveData::money = 5;
+  SaveData::saveGame("file1");
+  SaveData::money = 1234567;
+  SaveData::saveGame("file1"), SaveData::saveGame("file2");
+  for (int i = 0; i < 5; ++i) stage::tick();
+  AnotherProcess second("WrapperTest.DISABLED_wrapper");
+  const std::string two = "file2 " + text(SaveData::savedGame("file2"));
+  ASSERT_TRUE(tickUntil([&] { return count(two) == 1 && count("unlockMedal overkill") == 1; }));
+  for (int i = 0; i < 40; ++i) stage::tick(), usleep(1000);
+  EXPECT_EQ(count("unlockMedal overkill"), 1);
+  EXPECT_EQ(count("file1 " + text(SaveData::savedGame("file1"))), 1);  // the newest only
+  EXPECT_EQ(count(two), 1);
+}
+
+TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
+  AnotherProcess wrapper("WrapperTest.DISABLED_wrapper");
+  ASSERT_TRUE(tickUntil([] { return count("ready") == 1; }));
+  Wrapper::open();
+  ASSERT_TRUE(tickUntil([] { return Wrapper::connected; }));
+
+  SaveData::money = 4321;
+  const Json good = SaveData::writeRecord(true);
+  Json bad = good;
+  bad.set("questNo", 9);
+  const std::string text = SaveData::encode(good);
+  auto send = [](const std::string& name, const std::string& piece, int index) {
+    stage::sendMessage("VDR4toGame", "meowToStore", Json::array({piece, name, index}));
+  };
+  auto arrives = [&](const std::string& name) {
+    send("options", "", 0);  // ends what was before
+    stage::sendMessage("VDR4toGame", "confirmLoad");
+    EXPECT_TRUE(tickUntil([] { return Wrapper::filesComplete; }));
+    Wrapper::filesComplete = false;
+    return SaveData::savedGame(name)["misc"].at(2).whole() == 4321;
+  };
+  auto inPieces = [&](const std::string& name, const std::string& all) {
+    int index = 0;
+    for (std::size_t at = 0; at < all.size(); at += 3000) send(name, all.substr(at, 3000), index++);
+    send(name, "", -1);
+  };
+  inPieces("file2", SaveData::encode(bad));
+  EXPECT_FALSE(arrives("file2"));
+  send("file2", text, 1), send("file2", "", -1);  // no beginning
+  EXPECT_FALSE(arrives("file2"));
+  send("file2", text.substr(0, 500), 0), send("file2", text.substr(500), 2), send("file2", "", -1);  // a gap
+  EXPECT_FALSE(arrives("file2"));
+  inPieces("../file2", text);
+  inPieces("file2", text);
+  EXPECT_TRUE(arrives("file2"));
+
+  // The game's own file counts, unless the player asks for the wrapper's.
+  Json other = good;
+  const_cast<Json&>(other["misc"]).set(2, 1);
+  inPieces("file2", SaveData::encode(other));
+  EXPECT_TRUE(arrives("file2"));
+  Wrapper::loadAllFiles(true);
+  inPieces("file2", SaveData::encode(other));
+  EXPECT_FALSE(arrives("file2"));
+}
+
+// The other side: notes what it hears, and puts files together.
+TEST_F(WrapperTest, DISABLED_wrapper) {
+  std::map<std::string, std::string> files;
+  std::ofstream notes(heard, std::ios::app);
+  stage::Channel channel("app#Valdrune4:VDR4toWrapper", [&](const std::string& name, const Json& said) {
+    if (name == "unlockMedal") notes << name << ' ' << said.at(0).text() << std::endl;
+    if (name != "saveToMeow") return;
+    const std::string file = said.at(0).text();
+    if (said.at(2).whole() == 0) files[file].clear();
+    files[file] += said.at(1).text();
+    if (said.at(2).whole() != -1) return;
+    notes << file << ' ' << files[file].size() << std::endl;
+    stage::sendMessage("VDR4toGame", "confirmSave");
+  });
+  notes << "ready" << std::endl;
+  tickUntil([] { return false; });
+}

@@ -46,6 +46,9 @@ class EquipsPage : public HeroPage {
   Equip* oldEquip = nullptr;  // what the last trial or fitting took out of the place
 
   void show() override;
+  void pointAt(Icon& icon) override {
+    if (icon.param == Icon::IN_EQUIP_LIST) showStats(*std::get<Equip*>(icon.data));
+  }
   void selectEquip(Equip& worn);
   void selectEquip2(Equip& piece);
   void setEquip(Equip& piece);

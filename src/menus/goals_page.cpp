@@ -107,7 +107,7 @@ void GoalsPage::initBestiary() {
     ground->make<Drawn>([x = 20 + 51.0 * ((i - first) % 13), y = 50 + 55.0 * ((i - first) / 13)](Canvas& canvas) { emptyCell(canvas, x, y); });
   }
   GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
-  button("page", {22, LINE, 110, 34}, text("goals.page", {std::to_string(menu.bpage + 1)}), "gold", [this] { initBestiary(); });
+  button("next", {22, LINE, 110, 34}, text("goals.page", {std::to_string(menu.bpage + 1)}), "gold", [this] { initBestiary(); });
 }
 
 // As the party would meet it today.

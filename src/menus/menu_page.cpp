@@ -61,7 +61,10 @@ void MenuPage::script() {
   pointer = now;
   Icon* under = nullptr;
   for (Clip* one = stage::touchedAt(now); one && one != this && !under; one = one->parent()) under = dynamic_cast<Icon*>(one);
-  if (under && under->parent() && pointed.get() != under) rested = 0;
+  if (under && !used && pointed.get() != under) {
+    rested = 0;
+    pointAt(*under);
+  }
   pointed = under;
   if (under && !used && ++rested == 8 && !GUI::tooltip) under->showTooltip();
 }
@@ -96,7 +99,7 @@ Sections::Sections(const std::string& called, const std::vector<Section>& sectio
     auto& button = make<kit::Button>(width - 2, 32, section.caption, "blue");
     button.name = section.name;
     button.icon = section.icon;
-    button.textSize = 13;
+    button.textSize = 12;
     button.x = 9 + width * double(buttons.size()), button.y = 8;
     if (!section.hint.empty()) {
       button.onEnter = [this, &button, note = Note{section.hint, {}}] { GUI::showTooltip(*this, button.x + 15, button.y - 45, note, Tooltip::NAME_LEFT, true); };

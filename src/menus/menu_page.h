@@ -28,6 +28,7 @@ class MenuPage : public stage::Clip {
   kit::Button* back;
 
   void clear();  // ground and content
+  virtual void pointAt(Icon&) {}  // the mouse has come to it
   kit::Panel& panel(const stage::Box& box, const std::string& title = {});
   kit::Label& write(double x, double y, const std::string& words, const stage::TextStyle& style);
   // In the middle of a box, and never larger.

@@ -1,0 +1,423 @@
+// Between battles: every page of the field menu, pressed through by pointer alone. Money, statistics, materials and
+// points have to be exact after each press.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "battle/battle.h"
+#include "battle/player.h"
+#include "data/equips.h"
+#include "data/foe_kinds.h"
+#include "data/items.h"
+#include "data/medals.h"
+#include "data/spells.h"
+#include "menus/hero_page.h"
+#include "menus/map_menu.h"
+#include "pilot/pilot.h"
+#include "save/save_data.h"
+#include "shell/debug.h"
+#include "shell/game.h"
+#include "shell/gui.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/log.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+#include "world/maps.h"
+#include "world/npcs.h"
+
+namespace {
+
+class Menus : public testing::Test {
+ protected:
+  void SetUp() override {
+    stage::clear();
+    stage::storeFolder(testing::TempDir() + "menus_test");
+    Main::start();
+    Main::initState();
+    setLanguage(ENGLISH);
+    logged = stage::logCount();
+  }
+  void TearDown() override {
+    EXPECT_EQ(stage::logCount(), logged) << "something was logged";
+    stage::clear();
+    Screens::clear();
+    stage::finishStores();
+  }
+
+  void begin(const std::string& party = "Vuza:12 Zari:12 Duzeror:12 Zeviz:12") {
+    std::string rows;
+    for (int i = 0; i < 10; ++i) rows += "..............\n";
+    Screens::put(13, "area: town1\ntheme: town\nmusic: SILENCE\nplace: 1 6\n" + rows);
+    play("seed 1\nparty " + party + "\nmap 13 5 5");
+    Game::skipAutosave = true;
+    for (Player* hero : Players::PLAYERS)
+      for (Equip* worn : hero->worn()) worn->owned = true;
+  }
+  void play(const std::string& script) {
+    std::istringstream lines(script);
+    pilot::Pilot player;
+    ASSERT_TRUE(player.run(lines)) << player.error;
+  }
+  // One after the other.
+  void press(const std::string& things) {
+    std::istringstream all(things);
+    for (std::string thing; all >> thing;) play("press " + thing);
+  }
+  static MapMenu& menu() { return Game::maps->menu; }
+  static bool shown(const std::string& thing) {
+    const stage::Clip* page = menu().openPage();
+    const stage::Clip* clip = page ? page->find(thing) : nullptr;
+    return clip && clip->visible;
+  }
+  static Item& item(const char* key) { return *Items::find(key); }
+  static Equip& piece(const char* key) { return *Equips::find(key); }
+  static Spell& skill(const char* key) { return *Spells::find(key); }
+
+  // All that a page could lose.
+  static std::vector<double> possessions() {
+    std::vector<double> all{double(SaveData::money)};
+    for (Item* one : Items::ALL_ITEMS)
+      if (one) all.push_back(one->quantity);
+    for (Equip* one : Equips::ALL_EQUIPS)
+      if (one) all.push_back(one->owned * 10 + one->level);
+    for (Spell* one : Spells::ALL_SPELLS) all.push_back(one->level);
+    for (Player* hero : Players::PLAYERS) {
+      all.insert(all.end(), {double(hero->AP), double(hero->realHP), double(hero->realMP)});
+      for (Equip* worn : hero->worn()) all.push_back(worn->ID);
+      for (double bonus : hero->bonus) all.push_back(bonus);
+    }
+    for (Player* hero : Game::party) all.push_back(hero->playerNo);
+    return all;
+  }
+  int logged = 0;
+};
+
+constexpr const char* BUTTONS[] = {"items", "skills", "stats", "equips", "forge", "players", "medals", "minimap", "goals", "quit"};
+
+TEST_F(Menus, EveryButtonOpensItsPageAndEveryWayBackClosesIt) {
+  begin();
+  for (const char* name : BUTTONS) {
+    press(name);
+    EXPECT_EQ(menu().currentMenu, name);
+    EXPECT_TRUE(menu().openPage()) << name;
+    press(name);
+    EXPECT_EQ(menu().currentMenu, "");
+    EXPECT_FALSE(menu().openPage()) << name;
+    for (const char* way : {"key escape", "right 350,200", "press page.back"}) {
+      if (std::string(name) == "quit" && way[0] == 'p') continue;
+      press(name);
+      play(way);
+      EXPECT_FALSE(menu().openPage()) << name << ": " << way;
+    }
+  }
+  press("items skills");  // straight on to another one
+  EXPECT_EQ(menu().currentMenu, "skills");
+  press("quit b2");
+  EXPECT_EQ(menu().currentMenu, "");
+  press("quit b1");
+  EXPECT_FALSE(Game::maps);
+  EXPECT_EQ(Game::mode, Game::MAIN_MENU);
+}
+
+TEST_F(Menus, WhatIsWornIsComparedFirstAndNeverWornTwice) {
+  begin();
+  Player &zari = *Players::player1, &vuza = *Players::player4;
+  Equip &old = *zari.weapon, &claw = piece("dragonclaw"), &badge = piece("heartpin");
+  claw.owned = badge.owned = true;
+  claw.level = 3;
+  const auto before = possessions();
+  press("equips playerSelect.p1 slot1");
+  EXPECT_FALSE(shown("slot1"));
+  play("move equipList.dragonclaw\nwait 2");
+  auto& sheet = *dynamic_cast<HeroPanel*>(menu().openPage()->find("sheet"));
+  std::array<std::string, 8> told = sheet.comparison;
+  std::array<double, 8> values{};
+  for (Stats::Id id : Stats::STATS) values[std::size_t(id)] = std::floor(zari.getStat(id));
+  EXPECT_NE(told[Stats::ATTACK], "");
+  EXPECT_EQ(zari.weapon, &old);
+
+  // Whoever leaves now has changed nothing.
+  play("key escape");
+  EXPECT_EQ(possessions(), before);
+  press("equips playerSelect.p1 slot1 equipList.dragonclaw");
+  EXPECT_EQ(zari.weapon, &claw);
+  for (Stats::Id id : Stats::STATS) {
+    const int change = int(std::floor(zari.getStat(id)) - values[std::size_t(id)]);
+    EXPECT_EQ(told[std::size_t(id)], change == 0 ? "" : (change > 0 ? "+" : "") + std::to_string(change)) << int(id);
+  }
+  EXPECT_LE(zari.realHP, zari.maxHP);
+
+  // A flair that one wears isn't there for another, or for his second place.
+  press("slot4 equipList2.heartpin slot5 equipList2.heartpin");
+  EXPECT_EQ(zari.flair1, &badge);
+  EXPECT_NE(zari.flair2, &badge);
+  press("playerSelect.p4 slot4 equipList2.heartpin");
+  EXPECT_NE(vuza.flair1, &badge);
+  press("playerSelect.p1 slot4 equipList2.remove");
+  EXPECT_EQ(zari.flair1, Equips::empty);
+  press("playerSelect.p4 slot4 equipList2.heartpin");
+  EXPECT_EQ(vuza.flair1, &badge);
+}
+
+TEST_F(Menus, ForgingTakesItsMaterialsUpToTheTop) {
+  begin();
+  Equip& sword = *Players::player1->weapon;
+  for (Item* material : Items::CRAFT_LIST) material->quantity = 50;
+  const auto need = sword.materials;
+  press("forge forgeSelect.p0 content." + std::string(sword.key));
+  for (int level = 1; level < Equip::MAX_LEVEL; ++level) {
+    std::map<Item*, int> left;
+    for (auto& [material, count] : need[std::size_t(level - 1)]) left[material] = material->quantity - count;
+    // Too little of the last one: nothing is taken.
+    Item& last = *need[std::size_t(level - 1)].back().item;
+    const int held = std::exchange(last.quantity, 0);
+    auto before = possessions();
+    press("upgrade");
+    EXPECT_EQ(possessions(), before);
+    last.quantity = held;
+    press("upgrade");
+    EXPECT_EQ(sword.level, level + 1);
+    for (auto& [material, quantity] : left) EXPECT_EQ(material->quantity, quantity) << material->key;
+  }
+  EXPECT_TRUE(Medals::find("blacksmith")->unlocked);
+  EXPECT_FALSE(shown("upgrade")) << "it can't get any better";
+  press("content." + std::string(sword.key));
+  EXPECT_FALSE(shown("upgrade"));
+
+  // From what is worn straight to the forge.
+  press("equips playerSelect.p4 f1");
+  EXPECT_EQ(menu().currentMenu, "forge");
+  EXPECT_TRUE(shown("upgrade"));
+  press("equips playerSelect.p1 f1 f6");  // at its best, and nothing there
+  EXPECT_EQ(menu().currentMenu, "equips");
+}
+
+TEST_F(Menus, SkillsCostPointsAndGiveThemBack) {
+  begin();
+  Player &duzeror = *Players::player2, &zari = *Players::player1;
+  Spell& fire = *duzeror.skillsMain[0];
+  fire.level = 0;
+  duzeror.AP = fire.AP[0] + fire.AP[1] - 1;
+  press("skills playerSelect.p2 skills." + std::string(fire.key) + " learn");
+  EXPECT_EQ(fire.level, 1);
+  EXPECT_EQ(duzeror.AP, fire.AP[1] - 1);
+  EXPECT_FALSE(shown("learn")) << "one point short";
+  EXPECT_FALSE(shown("forget")) << "own skills stay";
+  duzeror.AP = fire.AP[1];
+  press("skills." + std::string(fire.key) + " learn");
+  EXPECT_EQ(fire.level, 2);
+  EXPECT_EQ(duzeror.AP, 0);
+
+  // His first special skill was a gift, and still gives back what it costs. Whoever holds one keeps it from the others.
+  Spell& heal = skill("heal");
+  heal.owned = true;
+  const int others = Spells::countBonusSkills(duzeror);
+  press("p2 skills.heal");
+  EXPECT_TRUE(shown("forget"));
+  press("forget");
+  EXPECT_EQ(heal.level, 0);
+  EXPECT_EQ(duzeror.AP, heal.AP[0]);
+  EXPECT_EQ(Spells::countBonusSkills(duzeror), others - 1);
+  press("learn");
+  EXPECT_EQ(heal.level, 1);
+  EXPECT_EQ(duzeror.AP, 0);
+  zari.AP = 100000;
+  Spells::learnAllSkills = true;
+  press("playerSelect.p1 skills.heal");
+  EXPECT_FALSE(shown("learn"));
+  EXPECT_FALSE(shown("forget"));
+  press("pageb");
+  EXPECT_EQ(menu().prevSkillpage, 3);
+
+  // Nobody holds more than 21, but limit breaks don't count.
+  press("p2");
+  for (Spell* one : Spells::BONUS_SKILLS)
+    if (Spells::countBonusSkills(zari) < 21 && !one->limitType() && !Spells::inUseBy(*one)) one->level = 1, Spells::learnBonusSpell(zari, *one);
+  press("playerSelect.p1");
+  for (Spell* one : Spells::getBonusSkills(zari))
+    if (!one->level && !one->limitType() && one->owned && shown("skills." + std::string(one->key))) {
+      press("skills." + std::string(one->key));
+      EXPECT_FALSE(shown("learn")) << one->key;
+      break;
+    }
+  Spells::learnAllSkills = false;
+}
+
+TEST_F(Menus, FoodIsEatenByWhoeverNeedsIt) {
+  begin();
+  Player &zari = *Players::player1, &vuza = *Players::player4;
+  for (const char* food : {"kiwi", "cherry", "ham", "honeycomb", "beer"}) item(food).quantity = 3;
+  press("items itemsSelect.p0 content.kiwi p5");
+  EXPECT_EQ(item("kiwi").quantity, 3) << "he isn't hungry";
+  zari.realHP = 1;
+  press("p5");
+  EXPECT_EQ(item("kiwi").quantity, 2);
+  EXPECT_EQ(zari.realHP, std::min(zari.maxHP, 301));
+  EXPECT_FALSE(shown("p9")) << "a kiwi is for one";
+  zari.realHP = vuza.realHP = 1;
+  press("content.cherry p9");
+  EXPECT_EQ(item("cherry").quantity, 2);
+  EXPECT_EQ(zari.realHP, std::min(zari.maxHP, 201));
+  EXPECT_EQ(vuza.realHP, std::min(vuza.maxHP, 201));
+  zari.realHP = 1;
+  press("content.beer p5");
+  EXPECT_EQ(item("beer").quantity, 3) << "only in battle";
+
+  // What makes stronger for good is added up, and comes back at once.
+  const double attack = zari.getStat(Stats::ATTACK);
+  const int health = zari.maxHP;
+  press("itemsSelect.p1 content.ham p1 p1 content.honeycomb p1");
+  EXPECT_EQ(item("ham").quantity, 1);
+  EXPECT_EQ(zari.bonus[Stats::ATTACK], 104);
+  EXPECT_DOUBLE_EQ(zari.getStat(Stats::ATTACK), attack * 1.04);
+  EXPECT_NEAR(zari.maxHP, health * 1.02, 1);
+  zari.realHP = zari.maxHP;
+  press("reset1");
+  EXPECT_EQ(item("ham").quantity, 3);
+  EXPECT_EQ(item("honeycomb").quantity, 3);
+  EXPECT_EQ(zari.bonus[Stats::ATTACK], 100);
+  EXPECT_EQ(zari.maxHP, health);
+  EXPECT_EQ(zari.realHP, health);
+  // The last one leaves the hand empty.
+  item("ham").quantity = 1;
+  press("itemsSelect.p1 content.ham p1 p1");
+  EXPECT_EQ(item("ham").quantity, 0);
+  EXPECT_EQ(zari.bonus[Stats::ATTACK], 102);
+}
+
+TEST_F(Menus, ShopsCountEveryCoin) {
+  begin();
+  Item &kiwi = item("kiwi"), &ham = item("ham");
+  kiwi.quantity = 0;
+  SaveData::money = kiwi.cost * 14 + kiwi.cost - 1;
+  auto enter = [&](const char* shop, const char* tab) { menu().showShop(shop), press(tab); };
+  enter("FOOD_SHOP", "page.buy");
+  press("shelf.kiwi add10 add10 buyItem");  // there is money for 14
+  EXPECT_EQ(kiwi.quantity, 14);
+  EXPECT_EQ(SaveData::money, kiwi.cost - 1);
+  press("shelf.kiwi");
+  EXPECT_FALSE(shown("buyItem")) << "too dear now";
+  press("sell shelf.kiwi add10 add10 sub1 cancel");
+  EXPECT_EQ(kiwi.quantity, 14);
+  press("shelf.kiwi max sub10 add1 sellItem");
+  EXPECT_EQ(kiwi.quantity, 9);
+  EXPECT_EQ(SaveData::money, kiwi.cost - 1 + kiwi.cost * 5 / 2);
+  SaveData::money = SaveData::moneyMax - 1;
+  press("shelf.kiwi sellItem");
+  EXPECT_EQ(SaveData::money, SaveData::moneyMax);
+
+  // Rarities double their price each time.
+  SaveData::money = ham.cost * 3;
+  const int hams = ham.quantity;
+  enter("RARE_FOOD_SHOP", "page.buy");
+  press("shelf.ham buyItem");
+  EXPECT_EQ(SaveData::money, ham.cost * 2);
+  press("shelf.ham buyItem");
+  EXPECT_EQ(SaveData::money, 0);
+  EXPECT_EQ(ham.quantity, hams + 2);
+  EXPECT_EQ(ham.price(), ham.cost * 4);
+
+  // Of equipment there is one of each.
+  SaveData::money = 999999;
+  for (Equip* one : Equips::EQUIP_SHOP_1) {
+    one->owned = false;
+    const int before = SaveData::money;
+    enter("EQUIP_SHOP_1", "page.buy");
+    press("shelf." + std::string(one->key) + " buyItem");
+    EXPECT_TRUE(one->owned);
+    EXPECT_EQ(SaveData::money, before - one->cost);
+    EXPECT_FALSE(shown("shelf." + std::string(one->key)));
+  }
+  EXPECT_TRUE(Medals::find("bestcustomer")->unlocked);
+}
+
+TEST_F(Menus, CardsChangePlacesByPressingTwiceOrDragging) {
+  begin();
+  Player &vuza = *Players::player4, &zari = *Players::player1, &duzeror = *Players::player2, &zeviz = *Players::player3;
+  ASSERT_EQ(Game::party, (std::vector<Player*>{&vuza, &zari, &duzeror, &zeviz}));
+  press("players card1.move");
+  play("move 700,360");
+  play("press 700,360");
+  EXPECT_EQ(Game::party, (std::vector<Player*>{&zeviz, &zari, &duzeror, &vuza}));
+  play("drag card2.move 320,130");
+  EXPECT_EQ(Game::party, (std::vector<Player*>{&zari, &zeviz, &duzeror, &vuza}));
+  press("card3.move");  // carried away, and forgotten
+  play("move 300,100\nkey escape");
+  EXPECT_EQ(Game::party, (std::vector<Player*>{&zari, &zeviz, &duzeror, &vuza}));
+  press("players card2.skills");
+  EXPECT_EQ(menu().currentMenu, "skills");
+  EXPECT_EQ(menu().prevPlayer, &zeviz);
+  press("players card4.food");
+  EXPECT_TRUE(shown("p9") || shown("p5"));
+}
+
+TEST_F(Menus, TheWholeBestiaryCanBeRead) {
+  begin();
+  Debug::bestiary = true;
+  press("goals");
+  for (int page = 0; page < 3; ++page) {
+    press("goalsSelect.p1");
+    EXPECT_EQ(menu().bpage, page);
+    for (int i = page * Foes::PAGE; i < std::min((page + 1) * Foes::PAGE, int(Foes::FOES.size())); ++i) {
+      press("content." + std::string(Foes::FOES[std::size_t(i)]->name.text()));
+      EXPECT_TRUE(shown("graphic"));
+      press("goalsSelect.p1");
+    }
+    press("next");
+    press("goalsSelect.p0");
+  }
+  press("goalsSelect.p1");
+  EXPECT_EQ(menu().bpage, 0);
+  Debug::bestiary = false;
+}
+
+// Presses half of everything that can be pressed on each page, and leaves.
+TEST_F(Menus, NothingIsLostByLeavingHalfWay) {
+  begin();
+  play("debug items\ndebug equips\ndebug money");
+  for (Player* hero : Players::PLAYERS) hero->AP = 5000;
+  for (Spell* one : Spells::BONUS_SKILLS) one->owned = true;
+  const auto before = possessions();
+  for (const char* steps :
+       {"equips playerSelect.p1 slot1", "equips playerSelect.p2 slot5 equipList2.cancel slot2", "skills playerSelect.p3 p2 p1", "forge forgeSelect.p8",
+        "items itemsSelect.p0 content.cherry", "items itemsSelect.p1 content.ham itemsSelect.p2", "players card2.move", "goals goalsSelect.p0"}) {
+    press(steps);
+    play("right 350,200");
+    EXPECT_EQ(possessions(), before) << steps;
+  }
+  menu().showShop("ITEM_SHOP_3");
+  press("page.buy shelf.wood add10");
+  play("key escape");
+  EXPECT_EQ(possessions(), before);
+}
+
+// No button's words have to be made much smaller, in any language.
+TEST_F(Menus, ButtonsFitAllLanguages) {
+  begin();
+  std::function<void(const stage::Clip&, const std::string&)> measure = [&](const stage::Clip& clip, const std::string& where) {
+    for (auto& child : clip.children()) measure(*child, where);
+    auto* button = dynamic_cast<const kit::Button*>(&clip);
+    if (!button || button->caption.empty()) return;
+    const double room = button->hitBox.width - 8 - (button->icon ? button->hitBox.height - 11 : 0);
+    const double width = stage::measureText(button->caption, kit::onButton(button->tone, button->textSize)).width;
+    EXPECT_LT(width * 0.82, room) << where << ": " << button->caption << " in language " << language();
+  };
+  skill("heal").owned = true;
+  for (int language = 0; language < LANGUAGES; ++language) {
+    setLanguage(language);
+    for (const char* steps : {"equips playerSelect.p1 slot4", "stats playerSelect.p1", "skills playerSelect.p1", "skills playerSelect.p2 p2 skills.heal",
+                              "forge forgeSelect.p0", "items itemsSelect.p1", "players", "goals goalsSelect.p1", "quit"}) {
+      press(steps);
+      measure(*menu().openPage(), steps);
+      menu().closeMenus();
+    }
+    menu().showShop("FOOD_SHOP");
+    press("sell");
+    measure(*menu().openPage(), "shop");
+    menu().closeMenus();
+  }
+  setLanguage(ENGLISH);
+}
+
+}  // namespace

@@ -631,6 +631,25 @@ TEST_F(BattleRules, EquipmentActsByItself) {
   bow = before;
 }
 
+// The cats can't be hurt: they leave when their machines have done so, and the last of these end the story.
+TEST_F(BattleRules, TheLastBattleGoesThroughItsPhases) {
+  Global::battleState = 1;
+  const Band cats{{"CatGodA", 9}, {"CatGodB", 9}};
+  begin({&vuza(), Players::player1, Players::player2},
+        {cats, {{"CatGodTankA", 9}, {"FishGold", 9}}, cats, {{"CatGodTankB", 9}, {"WaspBlack", 9}}, cats,
+         {{"CatGodTankA", 9}, {"CatGodTankB", 9}}, cats},
+        30);
+  for (Player* hero : Battle::players) hero->immortal = true;
+  std::string phases;
+  for (int i = 0, wave = 0; i < 300000 && Game::mode == Game::BATTLE; ++i) {
+    if (wave != Battle::wave) wave = Battle::wave, phases += std::to_string(Global::battleState);
+    pilot::playBattle();
+    stage::tick();
+  }
+  EXPECT_EQ(phases, "1122335");
+  EXPECT_TRUE(Game::win);
+}
+
 TEST_F(BattleRules, AnybodyCanFightAnybody) {
   for (int seed = 1; seed <= 300; ++seed) {
     pilot::Drill battle = pilot::drill(std::uint64_t(seed));

@@ -66,12 +66,11 @@ class Intro : public Clip {
       int from = i * length, to = from + length + (i < 3 ? 14 : 0);
       if (frame() < from || frame() > to) continue;
       canvas.push({}, {float(shown(frame(), from, to, 18))});
-      canvas.pushClip({0, 20, 700, 400});
-      canvas.picture(pictures[std::size_t(i)], stage::Matrix::at(0, 20));
-      canvas.pop();
-      auto style = kit::body(20);
-      style.align = stage::TextStyle::centre, style.width = 680;
-      kit::write(canvas, 10, 436, text("intro." + std::to_string(i + 1)), style);
+      canvas.picture(pictures[std::size_t(i)], stage::Matrix::at(all.x, all.y, 1.43, 1.43));  // 700 x 400 fill the canvas
+      canvas.fill({all.x, 448, all.width, 82}, stage::rgb(0x14122c, 0.72));
+      auto style = kit::body(22);
+      style.align = stage::TextStyle::centre;
+      kit::write(canvas, 350, 474, text("intro." + std::to_string(i + 1)), style);
       canvas.pop();
     }
   }
@@ -89,7 +88,7 @@ void addIntro() {
   });
   MainMenu::page(MainMenu::INTRO, [](MainMenu& menu, Clip& page) {
     page.make<Intro>(menu);
-    button(page, "skip", {850, 510, 130, 36}, text("title.skip"), "blue", nullptr, [&menu] { menu.fadeTo(MainMenu::TITLE); }).textSize = 15;
+    button(page, "skip", {850, 18, 130, 36}, text("title.skip"), "blue", nullptr, [&menu] { menu.fadeTo(MainMenu::TITLE); }).textSize = 15;
   });
 }
 

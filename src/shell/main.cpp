@@ -9,6 +9,7 @@
 #include "menus/system_pages.h"
 #include "save/medals.h"
 #include "save/save_data.h"
+#include "save/save_menu.h"
 #include "shell/debug.h"
 #include "shell/events.h"
 #include "shell/bgm.h"
@@ -16,6 +17,7 @@
 #include "shell/main_menu.h"
 #include "shell/options.h"
 #include "shell/question.h"
+#include "shell/steering.h"
 #include "shell/wrapper.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -102,6 +104,10 @@ void play() {
     stage::listen(stage::Input::deactivate, [](const stage::Input&) { rest(); });
     stage::listen(stage::Input::activate, [](const stage::Input&) { wake(); });
     initMore();
+  });
+  steerByKeys();
+  stage::listen(stage::Input::drop, [](const stage::Input& dropped) {
+    if (auto* title = stage::root().find("mainMenu")) SaveMenu::load(*title, dropped.key);
   });
   // Better told now than after an evening of play.
   stage::writeStore("VDR4test", stage::Json("this is to check if files can be created on this computer."),

@@ -7,6 +7,7 @@
 #include "save/record.h"
 #include "save/save_data.h"
 #include "shell/game.h"
+#include "shell/minigame.h"
 #include "shell/options.h"
 #include "shell/question.h"
 #include "shell/title.h"
@@ -57,6 +58,7 @@ void MainMenu::fadeTo(const std::string& page) {
   destination = page;
   if (find("curtain")) return;
   make<Curtain>([this] {
+    if (Minigame::win) Medals::unlock("starthegame");
     if (destination == START) newGame();
     else show(destination);
   });
@@ -104,9 +106,10 @@ bool MainMenu::beginWith(const std::string& text) {
 LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSelect") {
   title::valley(*this);
   title::logo(*this);
+  make<Minigame>();
   static constexpr const char* tones[] = {"red", "blue", "gold", "green", "violet", "teal"};
   for (int i = 0; i < LANGUAGES; ++i) {
-    auto& choice = title::button(*this, "", {270.0 + 240 * (i % 2), 290.0 + 68 * (i / 2), 220, 52},
+    auto& choice = title::button(*this, "", {163.0 + 230 * (i % 3), 262.0 + 62 * (i / 3), 214, 50},
                                  text("language." + std::to_string(i)), tones[i], nullptr, [i, chosen] {
                                    setLanguage(i);
                                    Options::save();

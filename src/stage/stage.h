@@ -39,9 +39,9 @@ bool runs(int number);       // it is still registered
 
 // Input comes from the window or from tests; it is delivered at the start of the next tick.
 struct Input {
-  enum Kind { move, press, release, rightPress, rightRelease, keyDown, keyUp, text, leave, activate, deactivate, quit } kind;
+  enum Kind { move, press, release, rightPress, rightRelease, keyDown, keyUp, text, leave, activate, deactivate, quit, drop } kind;
   Point at{};        // on the canvas
-  std::string key{};  // "left", "a", "escape", "return" ...; typed text
+  std::string key{};  // "left", "a", "escape", "return" ...; typed text; the path of a dropped file
 };
 void input(Input what);
 Point pointer();  // on the canvas

@@ -67,6 +67,10 @@ void handle(const SDL_Event& event) {
       if (!event.key.repeat) input({Input::keyDown, pointer(), keyName(event.key.keysym.sym)});
       break;
     case SDL_KEYUP: input({Input::keyUp, pointer(), keyName(event.key.keysym.sym)}); break;
+    case SDL_DROPFILE:
+      input({Input::drop, pointer(), event.drop.file});
+      SDL_free(event.drop.file);
+      break;
     case SDL_TEXTINPUT: input({Input::text, pointer(), event.text.text}); break;
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) setActive(false);

@@ -1,0 +1,23 @@
+// Idols rise out of the ground while one chooses a language. Whoever smashes a hundred of them is ready for the game, and
+// gets a medal at the title. It has no end and nothing to lose.
+#pragma once
+#include <array>
+
+#include "stage/clip.h"
+
+class Minigame : public stage::Clip {
+ public:
+  static inline bool win = false;  // until the program ends
+  Minigame();
+
+  static constexpr int rows = 15, most = 12;  // so that there is always a free one
+  void life();                                // one more idol
+  void addScore();
+  void death(int row);
+
+ private:
+  void sortLayers();
+  std::array<stage::Link<stage::Clip>, rows> foes;
+  stage::Clip* counter = nullptr;
+  int score = 0;
+};

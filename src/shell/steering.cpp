@@ -1,0 +1,72 @@
+#include "shell/steering.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "shell/game.h"
+#include "stage/stage.h"
+
+using stage::Clip;
+using stage::Input;
+using stage::Point;
+
+namespace {
+
+Point middle(const Clip& clip) { return clip.toCanvas({clip.hitBox.x + clip.hitBox.width / 2, clip.hitBox.y + clip.hitBox.height / 2}); }
+
+// All that can be pressed just now. What lies under an open question can't.
+void collect(const Clip& clip, std::vector<Point>& found) {
+  for (auto& child : clip.children()) {
+    if (!child->visible || child->name == "minigame") continue;  // idols are for nimble fingers
+    if (child->listens() && !child->hitBox.empty() && child->hitBox.width < 600) {
+      Point at = middle(*child);
+      const Clip* top = stage::touchedAt(at);
+      while (top && top != child.get()) top = top->parent();
+      if (top) found.push_back(at);
+    }
+    collect(*child, found);
+  }
+}
+
+void press(Point at) {
+  stage::input({Input::move, at});
+  stage::input({Input::press, at});
+  stage::input({Input::release, at});
+}
+
+// The nearest one that lies on this side; a little aside counts less than far away.
+void lead(Point way) {
+  std::vector<Point> all;
+  collect(stage::root(), all);
+  Point from = stage::pointer(), best = from;
+  double least = 1e9;
+  auto there = [&](Point at) { return std::hypot(at.x - from.x, at.y - from.y) < 4; };
+  if (!all.empty() && std::none_of(all.begin(), all.end(), there)) return stage::input({Input::move, all.front()});
+  for (Point at : all) {
+    double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
+    double aside = std::abs((at.x - from.x) * way.y) + std::abs((at.y - from.y) * way.x);
+    if (along < 4 || along + 2.5 * aside > least) continue;
+    least = along + 2.5 * aside, best = at;
+  }
+  stage::input({Input::move, best});
+}
+
+void goBack() {
+  for (auto* way : {"question.no", "question.cancel", "question.ok", "skip", "back"})
+    if (const Clip* button = stage::root().find(way)) return press(middle(*button));
+}
+
+}  // namespace
+
+void steerByKeys() {
+  stage::listen(Input::keyDown, [](const Input& input) {
+    if (Game::mode != Game::MAIN_MENU) return;
+    if (input.key == "left") lead({-1, 0});
+    else if (input.key == "right") lead({1, 0});
+    else if (input.key == "up") lead({0, -1});
+    else if (input.key == "down") lead({0, 1});
+    else if (input.key == "return" || input.key == "space") press(stage::pointer());
+    else if (input.key == "escape") goBack();
+  });
+}

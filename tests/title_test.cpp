@@ -1,0 +1,167 @@
+#include <gtest/gtest.h>
+
+#include "battle/battle.h"
+#include "pilot/pilot.h"
+#include "save/medals.h"
+#include "save/save_data.h"
+#include "shell/game.h"
+#include "shell/main.h"
+#include "shell/main_menu.h"
+#include "shell/minigame.h"
+#include "shell/options.h"
+#include "stage/log.h"
+#include "stage/sound.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+
+namespace {
+
+// Plays lines of the pilot's, and tells which one failed.
+class Title : public testing::Test {
+ protected:
+  void play(const std::string& script) {
+    std::istringstream lines(script);
+    ASSERT_TRUE(player.run(lines)) << player.error;
+  }
+  void begin() {
+    stage::clear();
+    Main::start();
+    Main::initMore();
+  }
+  void TearDown() override {
+    stage::clear();
+    Medals::resetMedals();
+    Options::clearCheats();
+    for (auto* store : {"VDR4options", "VDR4misc", "VDR4file1", "VDR4file4"}) stage::deleteStore(store);
+    stage::finishStores();
+    Options::load();
+    Main::initState();
+  }
+  pilot::Pilot player;
+};
+
+}  // namespace
+
+TEST_F(Title, EveryPageOpensInEveryLanguage) {
+  begin();
+  const int lines = stage::logCount();
+  for (int language = 0; language < LANGUAGES; ++language)
+    for (auto* page : {"medals", "options", "continue", "gallery", "music", "concepts", "fanart", "credits", "intro", "splash", "title"}) {
+      play("language " + std::to_string(language) + "\npage " + page);
+      stage::Canvas canvas;
+      stage::draw(canvas);
+      EXPECT_TRUE(stage::root().find(std::string("mainMenu.") + page)) << page;
+    }
+  EXPECT_EQ(stage::logCount(), lines);
+}
+
+TEST_F(Title, AnEveningOutlastsTheProgram) {
+  begin();
+  play(R"(page options
+press epic
+press keyboard
+press tips
+press eng
+press back
+wait 14
+press newGame
+wait 20
+read
+party Vuza:6 Zari:3
+debug money
+map 15
+save 4)");
+  stage::finishStores();
+  // The program ends, and another evening begins.
+  Options::difficulty = Options::EASY, Options::showTips = true;
+  begin();
+  EXPECT_EQ(Options::difficulty, Options::EPIC);
+  EXPECT_FALSE(Options::showTips);
+  EXPECT_FALSE(Options::keyboard);  // every evening begins with the pointer
+  EXPECT_EQ(language(), ENGLISH);
+  play(R"(press continue
+wait 14
+press slot4
+wait 20
+expect Game.mode=map
+expect Maps.screen=15
+expect Vuza.level=6
+expect Zari.level=3
+expect Game.party=2
+expect SaveData.money=100200)");
+}
+
+TEST_F(Title, TellsWhenASaveIsBroken) {
+  stage::writeStore("VDR4file1", stage::Json::object({{"savedata", stage::Json::object({{"party", stage::Json::array({4})}})}}));
+  begin();
+  play("page continue\npress slot1\nwait 20\npress question.ok\npress back\nwait 14\npress newGame\nwait 20\nexpect Game.mode=map");
+}
+
+TEST_F(Title, KeysAreEnough) {
+  Main::play();
+  play(R"(wait 2
+key down
+key right
+key return
+wait 3
+key escape
+wait 20
+key escape
+wait 20
+key down
+key down
+key down
+key return
+wait 14)");
+  EXPECT_EQ(language(), ENGLISH);
+  EXPECT_TRUE(stage::root().find("mainMenu.medals"));
+}
+
+TEST_F(Title, AHundredIdolsAreAMedal) {
+  auto& game = stage::root().make<Minigame>();
+  for (int i = 0; i < 99; ++i) game.addScore();
+  EXPECT_FALSE(Minigame::win);
+  game.addScore();
+  EXPECT_TRUE(Minigame::win);
+  begin();
+  play("page options");
+  Minigame::win = false;
+  EXPECT_TRUE(Medals::find("starthegame")->unlocked);
+}
+
+// ---------------------------------------------------------------- medals
+
+TEST_F(Title, MedalsAreWonOnceAndKept) {
+  begin();
+  Medals::unlock("firstkill"), Medals::unlock("firstkill");
+  EXPECT_EQ(Medals::countMedals(), 1);
+  EXPECT_EQ(Medals::current, Medals::find("firstkill"));
+
+  // The hardest aren't won with a cheat, and are aced under every challenge only.
+  Options::difficulty = Options::EPIC;
+  Options::summoner = true;
+  Medals::unlock("lumberjack");
+  EXPECT_FALSE(Medals::find("lumberjack")->unlocked);
+  Options::summoner = false;
+  Medals::unlock("lumberjack");
+  EXPECT_TRUE(Medals::find("lumberjack")->unlocked);
+  EXPECT_FALSE(Medals::find("lumberjack")->aced);
+  for (auto& one : Options::cheats()) *one.flag = one.group == Options::Cheat::challenge;
+  Medals::unlock("lumberjack"), Medals::unlock("overkill");
+  EXPECT_TRUE(Medals::find("lumberjack")->aced);
+  EXPECT_FALSE(Medals::find("overkill")->aced);
+
+  stage::finishStores();
+  for (Medal* medal : Medals::MEDALS) medal->unlocked = medal->aced = false;
+  begin();
+  play("newgame");
+  EXPECT_EQ(Medals::countMedals(), 3);
+  EXPECT_TRUE(Medals::find("lumberjack")->aced);
+  Medals::resetMedals();
+  stage::finishStores();
+  Medals::loadMisc();
+  EXPECT_EQ(Medals::countMedals(), 0);
+
+  EXPECT_EQ(Medals::MEDALS.size(), 107u);
+  EXPECT_EQ(Medals::MEDALS_DISPLAY.size(), 104u);
+}

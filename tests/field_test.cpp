@@ -204,4 +204,37 @@ TEST_F(Field, EveryScreenCanBeEntered) {
   Debug::showCutscenes = true;
 }
 
+// Somebody with all tools presses whatever there is, wherever he gets.
+TEST_F(Field, WhoeverWandersAboutNeverGetsStuck) {
+  Screens::clear();
+  Debug::skipBattles = true;
+  Debug::getItems();
+  Players::getZari(), Players::getDuzeror(), Players::getZeviz();
+  stage::Chance chance;
+  chance.seed(11);
+  int held = 0;
+  auto start = Screens::all().begin();
+  for (int i = 0; start != Screens::all().end(); ++i) {
+    if (i % 2500 == 0) play("map " + std::to_string(start++->first));
+    Maps& field = *Game::maps;
+    if (i % 500 == 0) Options::keyboard = !Options::keyboard;
+    if (chance.with(0.05)) {
+      stage::Point at{150 + chance.part() * 700, 30 + chance.part() * 400};
+      stage::input({stage::Input::move, at});
+      stage::input({stage::Input::press, at});
+      stage::input({stage::Input::release, at});
+    }
+    if (chance.with(0.1)) {
+      static const char* keys[] = {"left", "right", "up", "down", "space", "escape"};
+      std::string key = keys[chance.below(6)];
+      stage::input({chance.with(0.5) ? stage::Input::keyDown : stage::Input::keyUp, {}, key});
+    }
+    stage::tick();
+    held = field.busy && !field.menu.isTalking() ? held + 1 : 0;
+    ASSERT_LT(held, 200) << "on screen " << field.screenNo() << ", at " << field.player->cell.x << ", " << field.player->cell.y;
+    ASSERT_GE(field.busy, 0);
+  }
+  Debug::skipBattles = false;
+}
+
 }  // namespace

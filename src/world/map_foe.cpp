@@ -44,23 +44,23 @@ void MapFoe::place() {
 void MapFoe::use(MapPlayer& hero) {
   if (unseen || state) return;
   maps.interact.clear();
-  if (Debug::skipBattles) {
-    Maps::foeData[maps.screenNo()][number] = Maps::DONE;
-    return tile(FREE), place();
-  }
   hero.gesture();
-  fight();
+  fight(hero);
 }
 
 void MapFoe::arrive(MapPlayer& hero) {
   if (!unseen || state || maps.busy) return;
-  hero.busy = true;
   maps.interact.clear();
-  fight();
+  fight(hero);
 }
 
-void MapFoe::fight() {
+void MapFoe::fight(MapPlayer& hero) {
   state = 1;
+  if (Debug::skipBattles) {
+    Maps::foeData[maps.screenNo()][number] = Maps::DONE;
+    return tile(FREE), place();
+  }
+  hero.busy = true;
   Game::battleNo = number;
   Game::mapNo = maps.screenNo();
   maps.startBattle();

@@ -155,7 +155,7 @@ class MapFoe : public MapThing {
   void draw(stage::Canvas& canvas) const override;
 
  private:
-  void fight();
+  void fight(MapPlayer& hero);
   const bool unseen;
   anim::Figure figure;
   double size = 0.43;

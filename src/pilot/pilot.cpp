@@ -16,6 +16,7 @@
 #include "shell/game.h"
 #include "shell/main.h"
 #include "shell/main_menu.h"
+#include "shell/options.h"
 #include "stage/canvas.h"
 #include "stage/chance.h"
 #include "stage/mailbox.h"
@@ -280,9 +281,9 @@ bool Pilot::run(const std::string& line) {
     static const std::map<std::string, void (*)()> switches{
         {"items", Debug::getItems},      {"equips", Debug::getEquips},       {"skills", Debug::maxSkills},
         {"AP", Debug::getAP},            {"money", Debug::getMoney},         {"bestiary", Debug::toggleBestiary},
-        {"weakFoes", Debug::toggleWeakFoes}};
+        {"weakFoes", Debug::toggleWeakFoes}, {"keyboard", [] { Options::keyboard = !Options::keyboard; }}};
     auto found = switches.find(word(1));
-    if (found == switches.end()) return fail("debug items, equips, skills, AP, money, bestiary or weakFoes");
+    if (found == switches.end()) return fail("debug items, equips, skills, AP, money, bestiary, weakFoes or keyboard");
     found->second();
   } else if (command == "auto") {
     autoOn = word(1) != "off";

@@ -93,7 +93,7 @@ void ForgePage::showList() {
     if (!icons[std::size_t(i)])
       ground->make<Drawn>([at = Box{347 + 58.0 * (i % 5), 52 + 58.0 * (i / 5), 50, 50}](Canvas& canvas) { kit::draw(canvas, "slot-empty", at); });
   GUI::createIconMatrix(icons, 5, 347, 52, 8);
-  if (data) return showData();
+  if (data) return markChosen(content->find(data->key)), showData();
   auto style = kit::body(15);
   style.align = stage::TextStyle::centre;
   writeIn({30, 150, 224, 90}, text("forge.pick"), style);

@@ -166,6 +166,7 @@ void ItemsPage::fill() {
   }
   GUI::createIconMatrix(icons, grid.columns, grid.x, grid.y, grid.gap, grid.rowGap);
   if (!eaten) return;
+  if (selectedItem) markChosen(content->find(selectedItem->key));
 
   panel(LEFT);
   for (Player* hero : Players::PLAYERS) {

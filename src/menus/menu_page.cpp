@@ -27,6 +27,14 @@ void MenuPage::clear() {
   content->removeChildren();
 }
 
+void MenuPage::markChosen(Clip* icon) {
+  if (mark) mark->remove();
+  if (!icon) return;
+  mark = icon->parent()->make<Drawn>([](stage::Canvas& canvas) { canvas.fill({-3, -3, 56, 56}, kit::gold, 12); });
+  mark->x = icon->x, mark->y = icon->y;
+  mark->setDepth(icon->depth());
+}
+
 kit::Panel& MenuPage::panel(const Box& box, const std::string& title) { return ground->make<kit::Panel>(box, title); }
 
 kit::Label& MenuPage::write(double x, double y, const std::string& words, const stage::TextStyle& style) {
@@ -65,6 +73,7 @@ void MenuPage::script() {
     rested = 0;
     pointAt(*under);
   }
+  if (under && !used && under->frame() == Icon::NORMAL) under->go(Icon::HIGHLIGHTED, false);
   pointed = under;
   if (under && !used && ++rested == 8 && !GUI::tooltip) under->showTooltip();
 }

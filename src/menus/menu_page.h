@@ -28,6 +28,8 @@ class MenuPage : public stage::Clip {
   kit::Button* back;
 
   void clear();  // ground and content
+  // A golden rim for the icon that a page is about.
+  void markChosen(stage::Clip* icon);
   virtual void pointAt(Icon&) {}  // the mouse has come to it
   kit::Panel& panel(const stage::Box& box, const std::string& title = {});
   kit::Label& write(double x, double y, const std::string& words, const stage::TextStyle& style);
@@ -39,6 +41,7 @@ class MenuPage : public stage::Clip {
 
  private:
   stage::Link<Icon> pointed;
+  stage::Link<stage::Clip> mark;
   stage::Point pointer;
   int rested = 0;
   bool used = false;

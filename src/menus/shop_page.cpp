@@ -224,11 +224,6 @@ void ShopPage::displayItems() {
          .mode = piece ? Icon::EQUIP : Icon::ITEM,
          .param = Icon::IN_SHOP,
          .tooltip = piece ? int(Tooltip::EQUIP_SHOP) : column * 2 > grid.columns ? int(Tooltip::WORDS_LEFT) : int(Tooltip::WORDS_RIGHT)}));
-    if (keyOf(thing) == keyOf(choice)) shelf.make<Drawn>([=, at = icons.size() - 1](Canvas& canvas) {
-        canvas.push(Matrix::at(pitch * double(at % std::size_t(grid.columns)), pitch * double(at / std::size_t(grid.columns))));
-        kit::draw(canvas, "slot-chosen", {0, 0, 50, 50});
-        canvas.pop();
-      }).setDepth(0);
   }
   Icon::text.clear();
   for (std::size_t i = 0; i < icons.size(); ++i)
@@ -237,6 +232,7 @@ void ShopPage::displayItems() {
              kit::draw(canvas, "slot-empty", {pitch * double(i % std::size_t(grid.columns)), pitch * double(i / std::size_t(grid.columns)), 50, 50});
            }).setDepth(0);
   GUI::createIconMatrix(icons, grid.columns, 0, 0, grid.gap);
+  if (!std::holds_alternative<std::monostate>(choice)) markChosen(shelf.find(keyOf(choice)));
   if (any) return;
   if (type == EQUIP_SHOP) Medals::unlock("bestcustomer");
   auto style = kit::body(16);

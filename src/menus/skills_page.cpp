@@ -165,6 +165,7 @@ void SkillsPage::selectSkill(Spell& skill) {
            : !Spells::canLearnSkill(hero, skill, bonus) ? PUZZLED
                                                            : TOO_DEAR;
   selectedSkill = &skill;
+  markChosen(content->find("skills." + std::string(skill.key)));
   GUI::removeIcons(Icon::FOR_SHOW);
   if (auto* old = details->find("skill")) old->remove();
   auto& place = details->make<Clip>("skill");
@@ -189,7 +190,13 @@ void SkillsPage::selectSkill(Spell& skill) {
     auto style = kit::heading(18);
     style.colour = kit::text;
     style.lineHeight = 1.15;
-    kit::writeIn(canvas, {97, 34, 156, 66}, title, style);
+    kit::writeIn(canvas, {97, 33, 156, bonus ? 40.0 : 66}, title, style);
+    // Who can learn it.
+    for (int number = 1; bonus && number <= 4; ++number) {
+      canvas.push(Matrix::at(63 + 35 * number, 73), {Spells::learnAllSkills || skill.playableBy(number) ? 1.f : 0.25f});
+      drawHead(canvas, number, 0, 0, 27);
+      canvas.pop();
+    }
     kit::writeIn(canvas, {24, 104, 226, 54}, skill.description[std::size_t(language())], kit::body(13));
     kit::writeIn(canvas, {24, 161, 226, 17}, caption, kit::caption(12));
     const std::string_view type = skill.type == Stats::ATTACK ? "attack" : skill.type == Stats::MAGIC_ATTACK ? "magicAttack" : "";
@@ -226,16 +233,6 @@ void SkillsPage::selectSkill(Spell& skill) {
     icons.push_back(&GUI::createIcon(row, one, {}, {.enabled = Spells::hasSpell(hero, *one), .param = Icon::FOR_SHOW, .tooltip = Tooltip::NAME_RIGHT}));
   Icon::text.clear();
   GUI::createIconMatrix(icons, 4, 0, 0, 2);
-  if (bonus)
-    place.make<Drawn>([&skill, down = needed.size() > 4 ? 262.0 : 306.0, left = needed.size() > 4 ? 194.0 : 22.0](Canvas& canvas) {
-      for (int i = 0; i < 4; ++i) {
-        const bool can = Spells::learnAllSkills || skill.playableBy(i + 1);
-        canvas.push(Matrix::at(left > 100 ? left + i % 2 * 29 : left + i * 44, left > 100 ? down + i / 2 * 36 : down), {can ? 1.f : 0.3f});
-        drawHead(canvas, i + 1, 0, 0, 31);
-        canvas.pop();
-      }
-    });
-
   // ---- what can be done
   auto add = [&](const char* name, double x, double width, const std::string& caption, const char* tone, auto use) {
     auto& button = place.make<kit::Button>(width, 34, caption, tone);

@@ -122,7 +122,7 @@ void Icon::draw(stage::Canvas& canvas) const {
   }
   const bool dim = frame() == DISABLED || frame() == PRESSED_DISABLED,
              down = frame() == PRESSED || frame() == PRESSED_DISABLED;
-  kit::draw(canvas, down ? "slot-pressed" : dim ? "slot-off" : "slot", hitBox);
+  kit::draw(canvas, down ? "slot-pressed" : dim ? "slot-off" : frame() == HIGHLIGHTED ? "slot-chosen" : "slot", hitBox);
   canvas.push(down ? stage::Matrix::at(1.5, 2.5, 0.94, 0.94) : stage::Matrix{}, {dim ? 0.45f : 1.f});
   if (auto kind = std::get_if<const FoeKind*>(&data)) drawFoe(canvas, **kind);
   else if (picture && picture != EMPTY) canvas.picture(anim::icon(picture));

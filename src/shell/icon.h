@@ -26,7 +26,7 @@ class Icon : public stage::Clip {
   // Pictures for what isn't there.
   enum Pictures { EMPTY = 140, QUEST_PICTURE = 550, LOCKED_MEDAL = 600 };
   // Its looks, by frame.
-  enum Looks { NORMAL = 2, PRESSED = 4, DISABLED = 5, PRESSED_DISABLED = 6 };
+  enum Looks { NORMAL = 2, HIGHLIGHTED = 3, PRESSED = 4, DISABLED = 5, PRESSED_DISABLED = 6 };
 
   Icon(Thing data, OnClick onClick, const Settings& settings);
 

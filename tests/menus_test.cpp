@@ -93,7 +93,7 @@ class Menus : public testing::Test {
   int logged = 0;
 };
 
-constexpr const char* BUTTONS[] = {"items", "skills", "stats", "equips", "forge", "players", "medals", "minimap", "goals", "quit"};
+constexpr const char* BUTTONS[] = {"items", "skills", "stats", "equips", "forge", "players", "medals", "minimap", "goals", "save", "options", "quit"};
 
 TEST_F(Menus, EveryButtonOpensItsPageAndEveryWayBackClosesIt) {
   begin();

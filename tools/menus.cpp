@@ -224,6 +224,12 @@ void pages() {
   run("press minimap\nwait 2\nshot " + folder + "/nothing.png");
   stage::finishDrawing();
   shot("page-map");
+  run("press options");
+  shot("page-options");
+  run("press cheats");
+  shot("page-cheats");
+  run("press save");
+  shot("page-save");
   run("press quit");
   shot("page-quit");
   run("press goals\npress goalsSelect.p0");
@@ -251,7 +257,7 @@ void pages() {
   menu.showShop("EQUIP_SHOP_1");
   run("press shop.page.buy\npress shelf." + std::string(Equips::EQUIP_SHOP_1[1]->key));
   shot("page-shop-piece");
-  stage::root().removeChildren();
+  menu.teardown();
 }
 
 }  // namespace

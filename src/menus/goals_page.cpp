@@ -212,7 +212,7 @@ void GoalsPage::showNumbers() {
                                                          {"goals.foes", std::to_string(SaveData::foesDefeated)},
                                                          {"goals.wounded", std::to_string(SaveData::playersWounded)},
                                                          {"goals.maxDamage", std::to_string(whole(SaveData::maxDamage))},
-                                                         {"goals.endless", std::to_string(0)}};
+                                                         {"goals.endless", std::to_string(SaveData::endlessBattlesScore)}};
   double top = 46;
   for (auto& [caption, number] : numbers) {
     ground->make<Drawn>([top, caption = text(caption), number](Canvas& canvas) {

@@ -34,6 +34,18 @@ Stats::Id raises(const Item& booster) {
   return booster.type == Item::HP ? Stats::HP : booster.type == Item::MP ? Stats::MP : booster.stat;
 }
 
+// What eating it would heal.
+struct Meal {
+  int health = 0, magic = 0;
+};
+Meal mealOf(const Item& food, const Player& hero) {
+  Meal meal;
+  if (food.type == Item::HP || food.type == Item::HPMP) meal.health = food.power;
+  if (food.type == Item::PercentHP) meal.health = whole(food.power / 100.0 * hero.maxHP);
+  if (food.type == Item::MP || food.type == Item::HPMP) meal.magic = food.type == Item::MP ? food.power : food.power / 10;
+  return {std::min(meal.health, hero.maxHP - hero.realHP), std::min(meal.magic, hero.maxMP - hero.realMP)};
+}
+
 class ItemsPage : public MenuPage {
  public:
   explicit ItemsPage(MapMenu& menu) : MenuPage(menu) {
@@ -64,6 +76,8 @@ class ItemsPage : public MenuPage {
   void splashOver(int number);
 };
 
+static std::string more(int gain) { return gain > 0 ? "  +" + std::to_string(gain) : ""; }
+
 // A hero at the table.
 class ItemsPage::Row : public stage::Clip {
  public:
@@ -74,7 +88,8 @@ class ItemsPage::Row : public stage::Clip {
     onPress = [&page, number = hero.playerNo] { page.section == FOOD ? page.feedPlayer(number) : page.boostPlayer(number); };
   }
   void draw(Canvas& canvas) const override {
-    const bool here = hero.inParty(), over = here && page.selectedItem && kit::pointed(*this);
+    const stage::Clip* all = page.section == FOOD ? page.content->find("p9") : nullptr;
+    const bool here = hero.inParty(), over = here && page.selectedItem && (kit::pointed(*this) || (all && kit::pointed(*all)));
     if (over) canvas.fill({-2, -2, 250, 78}, kit::gold, 12);
     if (over) canvas.fill({0, 0, 246, 74}, stage::rgb(0x35366e), 10);
     kit::draw(canvas, "well", hitBox);
@@ -84,15 +99,23 @@ class ItemsPage::Row : public stage::Clip {
     canvas.pop();
     if (!here) return;
     if (page.section == FOOD) {
-      drawGauge(canvas, "hp", {72, 10, 166, 18}, hero.getHpPercent(), hero.getHp());
-      drawGauge(canvas, "mp", {72, 31, 166, 18}, hero.getMpPercent(), hero.getMp());
+      const Meal meal = over ? mealOf(*page.selectedItem, hero) : Meal();
+      drawGauge(canvas, "hp", {72, 10, 166, 18}, hero.getHpPercent(), hero.getHp() + more(meal.health));
+      drawGauge(canvas, "mp", {72, 31, 166, 18}, hero.getMpPercent(), hero.getMp() + more(meal.magic));
       return drawGauge(canvas, "limit", {72, 53, 166, 11}, hero.getLimitPercent());
     }
     auto style = kit::body(15);
     if (!page.selectedItem) return kit::write(canvas, 74, 10, text("word.level") + " " + std::to_string(whole(hero.level)), style);
     const Stats::Id stat = raises(*page.selectedItem);
     canvas.picture(anim::mark(value(stat)), Matrix::at(71, 8, 0.46, 0.46));
-    kit::write(canvas, 98, 10, std::to_string(whole(hero.getStat(stat))), style);
+    const std::string now = std::to_string(whole(hero.getStat(stat)));
+    kit::write(canvas, 98, 10, now, style);
+    if (over) {
+      const double after = hero.getStat(stat) / hero.bonus[stat] * (hero.bonus[stat] + page.selectedItem->power);
+      auto green = style;
+      green.colour = kit::good;
+      kit::write(canvas, 98 + stage::measureText(now, style).width, 10, more(whole(after) - whole(hero.getStat(stat))), green);
+    }
     style = kit::body(13.5);
     style.colour = kit::good;
     style.align = stage::TextStyle::right;

@@ -45,7 +45,7 @@ std::map<std::string, std::function<void(MapMenu&, Clip&)>>& builders() {
 void addPages() {
   static bool added = false;
   if (std::exchange(added, true)) return;
-  for (auto add : {addEquipsPage, addStatsPage, addSkillsPage, addForgePage, addItemsPage, addShopPage, addPartyPage, addGoalsPage, addMedalsPage, addWorldMapPage, addQuitPage}) add();
+  for (auto add : {addEquipsPage, addStatsPage, addSkillsPage, addForgePage, addItemsPage, addShopPage, addPartyPage, addGoalsPage, addMedalsPage, addWorldMapPage, addSystemPages, addQuitPage}) add();
 }
 
 // The wood or rock that the land is set in, and the brass moulding over it.

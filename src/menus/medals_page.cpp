@@ -6,6 +6,7 @@
 #include "menus/menu_page.h"
 #include "menus/pages.h"
 #include "shell/gui.h"
+#include "shell/wrapper.h"
 
 namespace {
 
@@ -20,9 +21,12 @@ class MedalsPage : public MenuPage {
     auto& box = content->make<stage::Clip>("medals");
     box.x = 30, box.y = 42;
     box.scaleX = box.scaleY = SIZE;
+    // The store that the game came from may keep a list of its own.
+    const Icon::OnClick tell = [](const Thing& medal) { Wrapper::sendMessage("unlockMedal", {std::get<Medal*>(medal)->id}); };
     std::vector<Icon*> icons;
     for (Medal* medal : all)
-      icons.push_back(&GUI::createIcon(box, medal, {}, {.mode = Icon::MEDAL, .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
+      icons.push_back(&GUI::createIcon(
+          box, medal, medal->unlocked ? tell : Icon::OnClick(), {.mode = Icon::MEDAL, .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
                                                         .tooltipLayer = true}));
     GUI::createIconMatrix(icons, COLUMNS, 0, 0, 1.5);
     const auto won = std::count_if(all.begin(), all.end(), [](Medal* medal) { return medal->unlocked; });

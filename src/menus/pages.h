@@ -11,5 +11,5 @@ void addPartyPage();
 void addGoalsPage();
 void addMedalsPage();
 void addWorldMapPage();
-void addOptionsPage();
+void addSystemPages();
 void addQuitPage();

@@ -13,6 +13,7 @@
 #include "menus/splash.h"
 #include "save/medals.h"
 #include "shell/gui.h"
+#include "shell/options.h"
 #include "stage/stage.h"
 #include "world/map_player.h"
 
@@ -134,6 +135,10 @@ void SkillsPage::showSkills(int page) {
     kit::writeIn(canvas, {28, 140, 216, 90}, text("skills.pick"), style);
   });
   if (selectedSkill) selectSkill(*selectedSkill);
+  if (Options::showTips && MapMenu::tipStartFlag[7] && !MapMenu::tipCompleteFlag[7]) {
+    auto& tip = content->make<kit::Tip>("", text("tip.7"), 210);
+    tip.x = 502, tip.y = 40;
+  }
 }
 
 // A symbol, a number, and what it would gain.

@@ -1,58 +1,52 @@
-#include "menus/system_pages.h"
-
-#include "anim/panels.h"
+// Options, cheats and saves as pages of the field menu. What they show is the same as on the title.
 #include "data/texts.h"
-#include "menus/map_menu.h"
+#include "menus/menu_page.h"
+#include "menus/pages.h"
 #include "save/save_menu.h"
 #include "shell/options_page.h"
 
-using stage::Clip;
-
 namespace {
 
-// In the menu's own units, over the field.
-const stage::Box ground{93, -393, 680, 382};
+class SettingsPage : public MenuPage {
+ public:
+  explicit SettingsPage(MapMenu& menu) : MenuPage(menu) {
+    back->hitBox.width = 57;
+    showOptions();
+  }
 
-void showCheats(MapMenu& menu, Clip& page);
+ private:
+  // In the place of each other, and one button leads to and fro.
+  template <class Page>
+  void show(const char* title, const char* other, std::function<void()> changed, void (SettingsPage::*next)()) {
+    clear();
+    back->caption = text("word.back");
+    panel(WHOLE, text(title));
+    auto& all = content->make<Page>(std::move(changed));
+    all.x = 20, all.y = 25;
+    button(other, {37, LINE, 254, 34}, text("option." + std::string(other)), "gold", [this, next] { (this->*next)(); }).textSize = 15;
+  }
+  void showOptions() {
+    show<OptionsPage>("option.title", "cheats", [this] { showOptions(); }, &SettingsPage::showCheats);
+  }
+  void showCheats() {
+    show<CheatsPage>("option.cheats", "title", [this] { menu.updatePlayerBars(); }, &SettingsPage::showOptions);
+  }
+};
 
-kit::Button& corner(Clip& panel, const char* name, const std::string& caption, double x, double width, const char* tone, std::function<void()> use) {
-  auto& made = panel.make<kit::Button>(width, 34, caption, tone);
-  made.name = name;
-  made.x = x, made.y = 337;
-  made.textSize = 15;
-  made.onUse = std::move(use);
-  return made;
-}
-
-void showOptions(MapMenu& menu, Clip& page) {
-  page.removeChildren();
-  auto& panel = page.make<kit::Panel>(ground, text("option.title"));
-  auto& all = panel.make<OptionsPage>([&menu, &page] { showOptions(menu, page); });
-  all.x = 10, all.y = 6;
-  corner(panel, "cheats", text("option.cheats"), 28, 306, "gold", [&menu, &page] { showCheats(menu, page); });
-}
-
-void showCheats(MapMenu& menu, Clip& page) {
-  page.removeChildren();
-  auto& panel = page.make<kit::Panel>(ground, text("option.cheats"));
-  auto& all = panel.make<CheatsPage>([&menu] { menu.updatePlayerBars(); });
-  all.x = 10, all.y = 6;
-  corner(panel, "back", text("word.back"), 510, 140, "red", [&menu, &page] { showOptions(menu, page); });
-}
-
-void showSaves(MapMenu&, Clip& page) {
-  auto& panel = page.make<kit::Panel>(ground, text("save.title"));
-  auto& slots = panel.make<SaveMenu>();
-  slots.x = 20, slots.y = 16;
-  auto& out = panel.make<kit::Button>(150, 28, text("save.backup"), "teal");
-  out.name = "backup";
-  out.x = 265, out.y = 350;
-  out.onUse = [&page] { SaveMenu::exportFile(page); };
-}
+class SavePage : public MenuPage {
+ public:
+  explicit SavePage(MapMenu& menu) : MenuPage(menu) {
+    panel({9, 8, 683, 386}, text("save.title"));
+    auto& slots = content->make<SaveMenu>();
+    slots.x = 30, slots.y = 20;
+    back->y = 357, back->hitBox.height = 30;
+    button("backup", {376, 357, 150, 30}, text("save.backup"), "teal", [this] { SaveMenu::exportFile(*this); });
+  }
+};
 
 }  // namespace
 
-void menus::addSystemPages() {
-  MapMenu::page("options", showOptions);
-  MapMenu::page("save", showSaves);
+void addSystemPages() {
+  MapMenu::page("options", [](MapMenu& menu, stage::Clip& place) { place.make<SettingsPage>(menu); });
+  MapMenu::page("save", [](MapMenu& menu, stage::Clip& place) { place.make<SavePage>(menu); });
 }

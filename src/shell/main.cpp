@@ -6,7 +6,6 @@
 #include "battle/text.h"
 #include "data/catalogue.h"
 #include "menus/map_menu.h"
-#include "menus/system_pages.h"
 #include "save/medals.h"
 #include "save/save_data.h"
 #include "save/save_menu.h"
@@ -33,7 +32,6 @@ static bool showIntro = false;  // tools go straight to the title
 
 void start() {
   data::load();
-  menus::addSystemPages();
   Options::load();
   Medals::loadMisc();
 }

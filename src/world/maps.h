@@ -18,6 +18,7 @@ class ScreenFader;
 class Maps : public stage::Clip, public FieldState {
  public:
   explicit Maps(MapMenu& menu);
+  ~Maps() override { teardown(); }
   void script() override;  // its first frame starts the field
   void teardown();
 

@@ -1,5 +1,6 @@
 // menus DIRECTORY [battle|pages] [LANGUAGE ...]: pictures of the battle's menus, of all kinds of tooltips and of every page
 // of the field menu, each language beside the others. For whoever changes their look or a translation.
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
@@ -43,8 +44,10 @@ void tooltips() {
   auto& page = stage::root().make<stage::Clip>("page");
   page.x = -stage::areaX;
   page.y = -stage::areaY;
-  static const Quest quest{
-      texts("person.ellie.name"), texts("place.GREENWOOD"), {{Items::find("muffin"), 2}, {Items::find("kiwi"), 1}}, true};
+  static const Quest quest{texts("person.ellie.name"),
+                           texts("place.GREENWOOD"),
+                           {{Items::find("muffin"), 2}, {Items::find("kiwi"), 1}},
+                           true};
   Battle::currentPlayer = Players::player1;
   struct Shown {
     double x, y;
@@ -73,6 +76,47 @@ void tooltips() {
     tip.y = y;
   }
   shot("tooltips");
+  stage::root().removeChildren();
+}
+
+// The records that have most to say, as many as the eye can check.
+void records() {
+  std::vector<std::pair<Thing, int>> shown;
+  auto longest = [&](auto& all, int kind, std::size_t count) {
+    std::vector<Thing> things;
+    for (auto* record : all)
+      if (record) things.push_back(record);
+    std::sort(things.begin(), things.end(),
+              [](auto& a, auto& b) { return descriptionOf(a).size() > descriptionOf(b).size(); });
+    for (std::size_t i = 0; i < count; ++i) shown.emplace_back(things[i], kind);
+  };
+  longest(Equips::ALL_EQUIPS, Tooltip::EQUIP, 14);
+  longest(Spells::ALL_SPELLS, Tooltip::SPELL, 10);
+  longest(Items::FOOD_LIST, Tooltip::DROP, 3);
+  longest(Items::KEY_LIST, Tooltip::DROP, 5);
+  longest(Medals::MEDALS, Tooltip::WORDS, 4);
+  for (auto status : {Status::SLIME, Status::WET, Status::BERSERK, Status::FREEZE})
+    shown.emplace_back(Note{Status::getString(status), Status::getDescription(status)}, Tooltip::STATUS_RIGHT);
+
+  stage::root().removeChildren();
+  auto& page = stage::root().make<stage::Clip>("page");
+  page.x = -stage::areaX;
+  page.y = -stage::areaY;
+  double x = 5, y = 5, lowest = 0;
+  for (auto& [thing, kind] : shown) {
+    auto& tip = page.make<Tooltip>(thing, kind);
+    pilot::tick(1);
+    if (y + tip.area().height > 1200) x += 265, y = 5;
+    tip.x = x - tip.area().x;
+    tip.y = y - tip.area().y;
+    y += tip.area().height + 5;
+    lowest = std::max(lowest, y);
+  }
+  stage::Screen screen(int(x) + 270, int(lowest));
+  stage::Canvas canvas;
+  stage::draw(canvas);
+  screen.render(canvas);
+  screen.save(folder + "/records-" + std::to_string(language()) + ".png");
   stage::root().removeChildren();
 }
 
@@ -277,7 +321,7 @@ int main(int count, char** words) {
   for (int language : languages) {
     Main::initMore();
     setLanguage(language);
-    if (only != "pages") tooltips(), icons(), battle();
+    if (only != "pages") tooltips(), records(), icons(), battle();
     if (only != "battle") pages();
   }
 }

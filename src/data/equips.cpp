@@ -184,7 +184,7 @@ static void describe(Equip& equip) {
           {{"SPELL", special.spell ? special.spell->name[i] : ""},
            {"STAT", special.stat < Stats::HP ? text("stat." + std::string(value(special.stat)) + ".text", i) : ""},
            {"ELEMENT", special.code == Equip::BOOST ? data::elementName(special.element, i) : ""},
-           {"JOIN", data::isAdjective(equip.element) ? " " : ""},
+           {"JOIN", data::join(equip.element)},
            {"ARTICLE", data::article(equip.element)}});
     }
     if (words.empty()) words = text("equip.special.none", i);

@@ -13,9 +13,10 @@ struct Part {
 std::string sentence(const std::string& pattern, std::initializer_list<Part> parts);
 
 // The name of an element in a sentence of that language, with what joins it to its neighbours: German makes one word of
-// "Feuer" and "attacke" but keeps adjectives apart, French says "d'eau" and "de feu".
+// "Feuer" and "attacke" (and needs an s in "Explosionsattacke") but keeps adjectives apart, French says "d'eau" and "de
+// feu".
 std::string elementName(Element::Id, int language);
-bool isAdjective(Element::Id);
+std::string join(Element::Id);
 std::string article(Element::Id);
 
 }  // namespace data

@@ -91,12 +91,12 @@ std::string SIMPLE(Tier tier, Element::Id element, Form form, int language) {
   if (auto slash = tierWord.find('/'); slash != tierWord.npos)
     tierWord = form == magic ? tierWord.substr(slash + 1) : tierWord.substr(0, slash);
   // "Feuerattacke", but "neutrale Attacke".
-  if (language == GERMAN && data::isAdjective(element))
-    kind = ' ' + std::string(1, char(std::toupper(kind[0]))) + kind.substr(1);
+  if (language == GERMAN && data::join(element) == " ") kind[0] = char(std::toupper(kind[0]));
   return data::sentence(text("spell.phrase", language), {{"TIER", tierWord},
                                                          {"KIND", kind},
                                                          {"ELEMENT", data::elementName(element, language)},
-                                                         {"ARTICLE", data::article(element)}});
+                                                         {"ARTICLE", data::article(element)},
+                                                         {"JOIN", data::join(element)}});
 }
 
 // A description is told word by word: limit expert:WATER:magic HITS_ALL own:1 hits:5

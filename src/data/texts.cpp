@@ -34,6 +34,9 @@ const std::unordered_map<std::string_view, Texts>& all() {
           // A dash is a text that is empty on purpose.
           else if (cell != "-") place->second[i] = cell.text;
         }
+        // Until it is translated, English stands in.
+        for (int i = 0; i < LANGUAGES; ++i)
+          if (row.at(i + 1).empty()) place->second[i] = place->second[ENGLISH];
       }
     }
     return result;
@@ -51,10 +54,7 @@ const std::string& text(std::string_view key) { return text(key, current); }
 
 const std::string& text(std::string_view key, int language) {
   auto found = all().find(key);
-  if (found != all().end()) {
-    auto& own = found->second[language];
-    return own.empty() ? found->second[ENGLISH] : own;
-  }
+  if (found != all().end()) return found->second[language];
   // Told once, and shown, so that whoever plays it can name it.
   static std::set<std::string, std::less<>> missing;
   auto known = missing.find(key);

@@ -39,6 +39,7 @@ class Tooltip : public stage::Clip {
   const Thing data;
   const int goFrame;
   std::vector<Icon*> icons;  // what a quest wants
+  const stage::Box& area() const { return box; }
 
   void script() override;
   void draw(stage::Canvas& canvas) const override;

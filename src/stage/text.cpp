@@ -2,6 +2,7 @@
 
 #include <pango/pangocairo.h>
 
+#include <algorithm>
 #include <cstring>
 #include <list>
 #include <map>
@@ -63,6 +64,7 @@ class Type {
       g_object_unref(font);
     }
     pango_font_description_free(face);
+    pango_attr_list_insert(narrow, pango_attr_font_features_new("pwid"));
   }
 
   const Lines& lines(const std::string& text, const TextStyle& style) {
@@ -73,6 +75,7 @@ class Type {
     if (broken.size() > 4000) broken.clear();
     Lines& lines = broken[key];
     pango_layout_set_text(layout, text.c_str(), int(text.size()));
+    pango_layout_set_attributes(layout, isChinese(text) ? nullptr : narrow);
     lines.size = style.size;
     if (style.shrinkTo > 0)
       while (!fits(lines.size, style) && lines.size > style.size * 0.4) lines.size *= 0.96;
@@ -236,6 +239,12 @@ class Type {
     }
     return map;
   }
+
+  // By itself the font gives quotation marks as much room as a Chinese character.
+  static bool isChinese(const std::string& text) {
+    return std::any_of(text.begin(), text.end(), [](char c) { return c >= '\xE3' && c <= '\xE9'; });
+  }
+  PangoAttrList* narrow = pango_attr_list_new();
 
   PangoFontMap* map;
   PangoContext* context;

@@ -71,6 +71,11 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
 
   // Who was scanned has a bubble, and his numbers stay as long as the pointer is on it.
   EXPECT_FALSE(shown("infoFoe0"));
+  Battle::foes[1]->nameless = true;
+  Battle::menu->showInfoBubbles();
+  EXPECT_TRUE(shown("infoFoe1")) << "nobody can scan what has no name";
+  Battle::menu->hideInfoBubbles();
+  Battle::foes[1]->nameless = false;
   Options::autoScan = true;
   run("right 500,500");
   Battle::menu->showInfoBubbles();

@@ -4,8 +4,11 @@
 
 #include <gtest/gtest.h>
 
+#include "data/reader.h"
 #include "stage/clock.h"
+#include "stage/content.h"
 #include "stage/log.h"
+#include "stage/text.h"
 
 namespace {
 
@@ -60,7 +63,36 @@ TEST_F(Catalogue, ReadsWithoutAMistakeInSixLanguages) {
     for (int i = 0; i < LANGUAGES; ++i)
       EXPECT_FALSE(item->name[i].empty() || item->description[i].empty()) << item->key;
   EXPECT_EQ(data::mistakes(), std::vector<std::string>());
+  EXPECT_EQ(data::unfinished(), std::vector<std::string>());
   EXPECT_EQ(stage::logCount(), logged);
+}
+
+// What is said and told goes into its box, at most a little smaller than usual, and each language is written in its own
+// letters.
+TEST_F(Catalogue, FitsEveryTextIntoItsBox) {
+  struct Place {
+    std::string_view begins, ends;
+    double size, lineHeight, width, height;
+  } places[] = {{"line.", "", 17, 1.45, 426, 74},
+                {"scene.", "", 17, 1.3, 468, 99},
+                {"person.", "", 17, 1.3, 468, 99},
+                {"sign.", "", 17, 1.3, 468, 99},
+                {"foe.", ".d1", 13.5, 1.3, 368, 54}};
+  for (auto& file : stage::contentIn("texts/"))
+    for (auto& row : data::Table("texts/" + file))
+      for (int i = 0; i < LANGUAGES; ++i) {
+        auto key = row.key().text, words = row.at(i + 1).text;
+        for (auto& place : places) {
+          if (!key.starts_with(place.begins) || !key.ends_with(place.ends)) continue;
+          stage::TextStyle style{.size = place.size * .85, .width = place.width, .lineHeight = place.lineHeight};
+          EXPECT_LE(stage::measureText(std::string(words), style).height, place.height) << key << ": " << words;
+        }
+        // Everything from the Chinese full stop on, in UTF-8.
+        bool chinese = std::any_of(words.begin(), words.end(), [](unsigned char c) { return c >= 0xe3 && c <= 0xef; });
+        if (i != CHINESE && !key.starts_with("language.")) {
+          EXPECT_FALSE(chinese) << key << ": " << words;
+        }
+      }
 }
 
 // A save knows records by their places only.
@@ -123,6 +155,19 @@ TEST_F(Catalogue, BeginsANewGame) {
   EXPECT_EQ(hero(2).skillsSub[0], &spell("heal"));
   EXPECT_EQ(hero(3).skillsSub[5], &spell("lockon"));
   EXPECT_EQ(hero(4).skillsSub[25], &spell("gaiaglow"));
+}
+
+// Each shop has what the one before it had, and more; materials get dearer towards the end.
+TEST_F(Catalogue, SellsMoreInEachShop) {
+  auto begins = [](auto& list, auto& with, std::size_t size) {
+    return with.size() == size && list.size() >= size && std::equal(with.begin(), with.end(), list.begin());
+  };
+  EXPECT_TRUE(begins(Items::CRAFT_LIST, Items::ITEM_SHOP_1, 30));
+  EXPECT_TRUE(begins(Items::CRAFT_LIST, Items::ITEM_SHOP_2, 50));
+  EXPECT_TRUE(begins(Items::CRAFT_LIST, Items::ITEM_SHOP_3, 65));
+  EXPECT_TRUE(begins(Items::FOOD_LIST, Items::FOOD_SHOP, 22));
+  EXPECT_TRUE(std::is_sorted(Items::CRAFT_LIST.begin(), Items::CRAFT_LIST.end(),
+                             [](auto* a, auto* b) { return a->cost < b->cost; }));
 }
 
 TEST_F(Catalogue, SellsSantasClothesInDecember) {
@@ -249,6 +294,8 @@ TEST_F(Catalogue, PutsDescriptionsTogether) {
       {SIMPLE(expert, Element::WATER, magic, FRENCH), "Magie puissante d'eau. "},
       {SIMPLE(basic, Element::BOMB, attack, FRENCH), "Attaque de base d'explosion. "},
       {SIMPLE(basic, Element::DARK, attack, FRENCH), "Attaque de base de ténèbres. "},
+      {SIMPLE(basic, Element::NONE, attack, FRENCH), "Attaque de base non-élémentaire. "},
+      {SIMPLE(expert, Element::BOMB, magic, GERMAN), "Mächtige Explosionsmagie. "},
       {SIMPLE(basic, Element::NONE, magic, GERMAN), "Einfache neutrale Magie. "},
       {SIMPLE(advanced, Element::HEALING, magic, GERMAN), "Fortgeschrittene heilige Magie. "},
       {SIMPLE(basic, Element::FIRE, magic, SPANISH), "Magia básica tipo fuego. "},
@@ -261,7 +308,7 @@ TEST_F(Catalogue, PutsDescriptionsTogether) {
       {equip("fusionsword").description[ENGLISH],
        "May burn targets. Boosts the power of Bomb skills. May cast Big Blast with certain skills. "},
       {equip("fusionsword").description[GERMAN],
-       "Kann die Ziele in Brand setzen. Steigert die Kraft von Explosionfähigkeiten. Kann " +
+       "Kann die Ziele in Brand setzen. Steigert die Kraft von Explosionsfähigkeiten. Kann " +
            spell("bigblast").name[GERMAN] + " bei bestimmten Fähigkeiten ausführen. "},
       {equip("bowlingbadge").description[ENGLISH], "Buffs defence when hit by a powerful attack."},
   };

@@ -45,11 +45,6 @@ TEST(Treasure, EveryPieceSkillAndSummonCanBeHadInOneRound) {
     for (auto& step : kind.victory)
       if (step.op == Op::owned) found.insert(Spells::find(step.name.text()));
 
-  // The people who give these live beyond the factory, and are still to come.
-  for (auto* key : {"vikinghelmet", "bunnyears", "karategi", "heavyclaw", "ancientrune", "pocketclock", "balancebadge"})
-    found.insert(Equips::find(key));
-  found.insert(Spells::find("kittenkart"));
-
   for (auto* equip : Equips::ALL_EQUIPS)
     if (equip && !equip->owned) {
       EXPECT_TRUE(found.count(equip)) << equip->key << " can't be had";

@@ -1,5 +1,5 @@
-// menus DIRECTORY [battle|pages] [LANGUAGE ...]: pictures of the battle's menus, of all kinds of tooltips and of every page
-// of the field menu, each language beside the others. For whoever changes their look or a translation.
+// menus DIRECTORY [battle|pages] [LANGUAGE ...]: pictures of the battle's menus, of all kinds of tooltips and of every
+// page of the field menu, each language beside the others. For whoever changes their look or a translation.
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>

@@ -319,7 +319,7 @@ void BattleMenu::showInfoBubbles() {
   for (std::size_t i = 0; i < Battle::foes.size(); ++i) {
     Foe* foe = Battle::foes[i];
     if (!foe || foe->dead || !foe->graphic) continue;
-    if (!Foes::isScanned2(foe->kind) && !Debug::bestiary && !Options::autoScan) continue;
+    if (!foe->isScanned() && !Debug::bestiary && !Options::autoScan) continue;
     auto& bubble =
         make<Bubble>(foe, [this](const Thing& thing) { showFoeStats(*static_cast<Foe*>(std::get<Target*>(thing))); });
     bubble.name = "infoFoe" + std::to_string(i);

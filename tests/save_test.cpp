@@ -209,11 +209,19 @@ TEST_F(Save, OwnFaultsArePutRight) {
   const_cast<Json&>(record["misc"]).set(2, 2e9);
   const_cast<Json&>(record["mapData"]).set(0, 77);
   record.set("questNo", "three");
+  // Nowhere near a sword, a hat for a shirt, and no flair at all.
+  auto& worn = const_cast<Json&>(record["playerData"].at(0).at(3));
+  worn.set(0, 500), worn.set(1, Players::player4->hat->ID), worn.set(3, Json());
   Main::initState();
   ASSERT_TRUE(SaveData::loadGame(record));
   EXPECT_EQ(SaveData::money, SaveData::moneyMax);
   EXPECT_EQ(SaveData::questNo, 1);
   EXPECT_EQ(Game::tempSave, (std::vector<int>{1, 6, 4, 8}));
+  const Player* wearer = Game::party[0];
+  const HeroRecord& first = Heroes::record(wearer->playerNo);
+  EXPECT_EQ(wearer->weapon, first.weapon);
+  EXPECT_EQ(wearer->armor, first.armor);
+  EXPECT_EQ(wearer->flair1, Equips::empty);
 
   // One that lacks something can't be loaded, and changes nothing.
   record.remove("npcFlags");
@@ -294,10 +302,10 @@ TEST_F(Save, DISABLED_savesUntilKilled) {
   stage::storeFolder(getenv("SAVE_TEST_FOLDER"));
   playFor(3);
   SaveData::money = SaveData::savedGame("file1")["misc"].at(2).whole();
-  stage::writeFile(stage::storeFolder() + "/saving", "now");
   for (;;) {
     ++SaveData::money;
     SaveData::saveGame("file1");
     waitForStores();
+    stage::writeFile(stage::storeFolder() + "/saving", "now");
   }
 }

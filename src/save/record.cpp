@@ -230,18 +230,19 @@ void giveTo(Player& player, const Hero& hero) {
   player.setHPMP();
 }
 
-// A piece by its place in ALL_EQUIPS, null for none. It must fit where its wearer's first one sat.
-void piece(Pass& pass, Json& value, Equip*& live, const Equip* first, Equip::Type flair) {
+// A piece by its place in ALL_EQUIPS. Nobody goes without: what doesn't fit there gives way to what its wearer began with,
+// and among the flairs to the empty one.
+void piece(Pass& pass, Json& value, Equip*& live, Equip* usual) {
   if (pass.kind == Pass::WRITE) {
-    if (live) value = live->ID;
+    value = (live ? live : usual)->ID;
     return;
   }
-  Equip* found = nullptr;
+  live = nullptr;
   if (value.isNumber() && value.number() >= 0 && value.number() < double(Equips::ALL_EQUIPS.size()))
-    found = Equips::ALL_EQUIPS[std::size_t(value.whole())];
-  if (found && found->type != (first ? first->type : flair)) found = nullptr;
-  if (!found && !value.isNull() && value.whole() != -1) ++pass.faults;
-  live = found;
+    live = Equips::ALL_EQUIPS[std::size_t(value.whole())];
+  if (live && live->type == usual->type) return;
+  ++pass.faults;
+  live = usual;
 }
 
 // Places in BONUS_SKILLS, either of limit breaks or of the others.
@@ -296,8 +297,8 @@ void heroes(Pass& pass, Json& record) {
           case 2: return own.number(part, hero.limit, 0, 100, 0);
           case 3:
             return own.list(part, 6, [&](std::size_t n, Json& one) {
-              const Equip* usual[] = {first.weapon, first.armor, first.hat};
-              piece(own, one, hero.worn[n], n < 3 ? usual[n] : nullptr, Equip::FLAIR);
+              Equip* usual[] = {first.weapon, first.armor, first.hat};
+              piece(own, one, hero.worn[n], n < 3 ? usual[n] : Equips::empty);
             });
           case 4: return learnt(own, part, hero.sub, false);
           case 5: return own.number(part, hero.EXP, 0, std::floor(90 * std::pow(Constants::expGrowth, hero.level)), 0);

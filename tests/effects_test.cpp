@@ -21,7 +21,7 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
   auto seen = [&](const EffectArt& art, int frame) {
     stage::Canvas canvas(0.25);
     art.draw(canvas, frame, scene, EffectArt::front);
-    const std::size_t most = 400;  // images in one frame; each costs time
+    const std::size_t most = 900;  // images in one frame; each costs time
     EXPECT_LT(canvas.steps().size(), most);
     return !canvas.steps().empty();
   };

@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 
 #include "anim/figure.h"
 #include "anim/icon_art.h"
@@ -65,7 +66,6 @@ class Dice {
 struct Shape {
   std::vector<stage::Picture> drawings;
   bool light = false;  // added to what lies below
-  bool thins = false;  // its drawings are for growing sizes, so that lines stay thin
   double most = 2;     // the finest drawing that is worth it
 };
 
@@ -114,7 +114,7 @@ std::string paint(const Source& source, const std::vector<std::string>& colours)
   sketch.write(source.icon ? " transform=\"translate(-25 -25)\">" : ">");
   sketch.add(*source.shape, dress);
   sketch.write("</g>");
-  return sketch.text();
+  return sketch.text(std::string((*source.shape)["data-view"]));  // whole pictures have an edge
 }
 
 const Shape* shapeOf(std::string_view name, std::vector<std::string> colours) {
@@ -130,7 +130,6 @@ const Shape* shapeOf(std::string_view name, std::vector<std::string> colours) {
       found->second.drawings.push_back(
           stage::Picture::made("effect " + drawing + key, [&] { return paint(source, colours); }));
       if (source.shape->has("data-light")) found->second.light = true, found->second.most = source.shape->numbers("data-light")[0];
-      found->second.thins = source.shape->has("data-thins");
     }
   return found->second.drawings.empty() ? nullptr : &found->second;
 }
@@ -168,7 +167,7 @@ struct EffectArt::Line {
   double n = 1, wide = 0, high = 0, last = 0, gap = 2, far = 0, in = 0, out = 0, lean = 0;
   bool add = false;  // as light
   bool turns = false, feet = false, behind = false, flip = false, still = false, aim = false, splash = false,
-       back = false, bob = false, beat = false, grown = false;
+       back = false, flat = false, bob = false, beat = false, grown = false;
   unsigned seed = 0;
   Figure figure;
   std::string pose;
@@ -219,7 +218,6 @@ struct Brush {
     double fine = 0.25;
     while (fine < scale * 0.9 && fine < shape.most) fine *= 2;
     auto& drawings = shape.drawings;
-    if (shape.thins) drawing = scale > 2.4 ? 2 : scale > 1 ? 1 : 0;
     canvas.image(drawings[std::size_t(drawing) % drawings.size()].at(fine * canvas.pixelsPerUnit()), place,
                  {float(std::min(1.0, alpha))}, shape.light || line.add ? Blend::add : Blend::normal, true);
   }
@@ -420,12 +418,25 @@ void drift(Brush& b) {
   });
 }
 
-// A ring that widens; `back` closes it.
+// A circle put together from short bars: however wide it gets, its line stays thin, and only the line is drawn.
+void hoop(Brush& b, Point at, double radius, bool flat, double alpha) {
+  if (alpha < 0.01 || radius < 1) return;
+  const int bars = std::clamp(int(radius / 6), 20, 72);
+  const double thick = std::clamp(0.32 + radius / 700, 0.32, 0.8), wide = 2 * radius * std::tan(pi / bars) / 100;
+  const Matrix place = Matrix::at(at.x, at.y, 1, flat ? 0.36 : 1);
+  for (int i = 0; i < bars; ++i) {
+    const double turn = 360.0 * i / bars;
+    const Point p{radius * cosine(turn / 360), radius * sine(turn / 360)};
+    b.put(*b.line.shape, place * Matrix::at(p.x, p.y, wide, thick, turn + 90), 1, alpha);
+  }
+}
+
+// A ring that widens; `back` closes it, `flat` lays it on the ground.
 void ring(Brush& b) {
   const Line& l = b.line;
   b.row([&](int, double now, double length) {
     double u = slowing((now + 1) / length), s = b.grown() * (l.back ? 1 - speeding(now / length) : 0.15 + 0.85 * u);
-    b.put(b.at, s, s, l.turn, Brush::fade(now, length, l.back ? 4 : 1, length * 0.6) * l.alpha);
+    hoop(b, b.at, 96 * s, l.flat, Brush::fade(now, length, l.back ? 4 : 1, length * 0.6) * l.alpha);
   });
 }
 
@@ -531,7 +542,8 @@ void slash(Brush& b) {
     double last = std::min(length, l.last ? l.last : 9), u = now / last;
     if (u >= 1) return;
     double s = b.grown(), turn = l.turn + (l.turns ? i * (l.turnTo - l.turn) : 0), open = slowing((now + 1) / 3);
-    b.put(b.at, s * open, s * (1 - u * u) * (l.flip && i % 2 ? -1 : 1), turn, (1 - speeding(u)) * l.alpha, i);
+    double thick = s > 1.5 ? 1.5 + (s - 1.5) * 0.4 : s;
+    b.put(b.at, s * open, thick * (1 - u * u) * (l.flip && i % 2 ? -1 : 1), turn, (1 - speeding(u)) * l.alpha, i);
   });
 }
 
@@ -677,7 +689,7 @@ constexpr Block blocks[] = {{"show", show, "", 1, 0, 0},
                             {"rise", rise, "twinkle", 12, 90, 60},
                             {"orbit", orbit, "twinkle", 6, 130, 44},
                             {"drift", drift, "gust", 6, 60, 130},
-                            {"ring", ring, "circle", 1, 0, 0},
+                            {"ring", ring, "bar", 1, 0, 0},
                             {"glow", glow, "glow", 1, 0, 0},
                             {"flash", flash, "", 1, 0, 0},
                             {"dark", dark, "", 1, 0, 0},
@@ -758,13 +770,16 @@ struct EffectReader {
   void read(EffectArt& art, const data::Line& text, const Use& use) {
     auto words = text.words();
     if (words.size() < 2) return text.wrong("frames and a block, please");
-    auto [from, to] = frames(words[0]);
     std::string_view name = words[1].text;
     if (name == "sound") {
       std::string_view sound = text.text.substr(std::size_t(words[2].text.data() - text.text.data()));
-      art.sounds.push_back({int(std::lround(use.from + from * use.stretch)), sound});
+      for (auto& frame : words[0].split(','))
+        art.sounds.push_back({int(std::lround(use.from + frame.number() * use.stretch)), sound});
+      static const std::set<std::string, std::less<>> known(stage::soundNames().begin(), stage::soundNames().end());
+      if (!known.contains(sound)) text.wrong("no sound is called " + std::string(sound));
       return;
     }
+    auto [from, to] = frames(words[0]);
     Line line;
     auto block = std::find_if(std::begin(blocks), std::end(blocks), [&](auto& one) { return one.name == name; });
     auto piece = pieces.find(name);
@@ -805,6 +820,8 @@ struct EffectReader {
           line.splash = true;
         } else if (text == "back") {
           line.back = true;
+        } else if (text == "flat") {
+          line.flat = true;
         } else if (text == "bob") {
           line.bob = true;
         } else if (text == "beat") {
@@ -881,6 +898,7 @@ struct EffectReader {
     line.size *= use.size, line.sizeTo *= use.size, line.alpha *= use.alpha, line.alphaTo *= use.alpha;
     line.wide *= use.size, line.high *= use.size, line.far *= line.feet && line.block != burst ? 1 : use.size;
     line.at = at ? *at : use.at ? *use.at : Place{};
+    if (line.block == dark || line.block == flash) line.at = {Place::stage, {}};  // once, not for everybody
     line.seed = unsigned(art.lines.size() + 1) * 7919;
     line.colour = svg::parsed(svg::colour(colours.empty() ? "white" : colours[0]));
     if (!shape.empty()) {
@@ -933,7 +951,7 @@ struct EffectReader {
       } else if (all.empty()) {
         line.wrong("whose line is this?");
       } else {
-        auto [from, to] = frames(line.words()[0]);
+        auto [from, to] = frames(line.words()[0].split(',')[0]);
         all.back().second.length = std::max(all.back().second.length, int(std::max(from, to)));
         all.back().second.lines.push_back(line);
       }

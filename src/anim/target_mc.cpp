@@ -82,7 +82,7 @@ void TargetMC::animate(std::string_view label) {
   if (self->statusDisplay) self->statusDisplay->visible = false;
   lastAnim = label;
   if (label.starts_with("hit") || label == "defhit" || label == "freeze" || label == self->dieAnim) {
-    const std::string element(::value(Global::element));
+    const std::string element(::value(struckBy < Element::COUNT ? struckBy : Global::element));
     show(struck, "struck-" + element);
     if (struck.art) stage::playSound("element " + element);
   }
@@ -157,7 +157,7 @@ void TargetMC::show(Mark& mark, const std::string& effect) {
 
 void TargetMC::draw(stage::Canvas& canvas) const {
   stage::Tint tint;
-  if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.6 * (1 - struck.frame() / struck.art->frames()));
+  if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
   if (freeze) tint.to = stage::rgb(0xa8e6f6), tint.share = 0.55f;
   canvas.push({}, tint);
   view.draw(canvas, *this);

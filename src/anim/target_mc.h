@@ -14,6 +14,7 @@ class TargetMC : public TimelineClip {
   Target* const self;
   bool busy = true;
   bool freeze = false;      // shown in ice
+  Element::Id struckBy = Element::NONE;  // of the last blow
   std::string lastAnim;
   int playerNo = 0;         // heroes, and their doubles
   bool zombieMode = false;  // a double

@@ -636,8 +636,13 @@ TEST_F(BattleRules, TheLastBattleGoesThroughItsPhases) {
   Global::battleState = 1;
   const Band cats{{"CatGodA", 9}, {"CatGodB", 9}};
   begin({&vuza(), Players::player1, Players::player2},
-        {cats, {{"CatGodTankA", 9}, {"FishGold", 9}}, cats, {{"CatGodTankB", 9}, {"WaspBlack", 9}}, cats,
-         {{"CatGodTankA", 9}, {"CatGodTankB", 9}}, cats},
+        {cats,
+         {{"CatGodTankA", 9}, {"FishGold", 9}},
+         cats,
+         {{"CatGodTankB", 9}, {"WaspBlack", 9}},
+         cats,
+         {{"CatGodTankA", 9}, {"CatGodTankB", 9}},
+         cats},
         30);
   for (Player* hero : Battle::players) hero->immortal = true;
   std::string phases;

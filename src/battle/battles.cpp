@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "battle/battle.h"
+#include "battle/player.h"
 #include "data/foe_kinds.h"
 #include "save/medals.h"
 #include "save/save_data.h"
@@ -48,10 +49,12 @@ Wave generateEndlessBattleWave(bool next) {
         fitting.push_back(kind);
     return std::string(fitting[stage::rules.below(int(fitting.size()))]->name.text());
   };
+  // Below the party's average, which is added, but nobody is less than a beginner.
+  const int level = std::max(-3, 1 - int(Players::getAverageLevel()));
   std::vector<std::pair<std::string, int>> foes;
-  if (beaten % 5 == 4) foes.emplace_back(drawn(400, 450 + 60 * beaten), -3);
+  if (beaten % 5 == 4) foes.emplace_back(drawn(400, 450 + 60 * beaten), level);
   const std::size_t count = std::size_t(std::min(5, 2 + beaten / 4));
-  while (foes.size() < count) foes.emplace_back(drawn(0, 90 + 8 * beaten), -3);
+  while (foes.size() < count) foes.emplace_back(drawn(0, 90 + 8 * beaten), level);
   return wave(foes);
 }
 

@@ -296,9 +296,18 @@ void command(const std::string& menu, Battle::Selected what, Target* target) {
   if (there.turnStarted) there.selectTarget(target);
 }
 
+bool takeRewards() {
+  if (!Battle::menu || !Battle::end) return false;
+  stage::Clip* done = Battle::menu->find("awardDisplay.done");
+  if (!done->visible || !done->parent()->visible) return false;
+  done->onClick();
+  return true;
+}
+
 void playBattle() {
   if (!Battle::menu) return;
   if (Battle::menu->speaking()) Battle::menu->nextText();
+  if (takeRewards()) return;
   if (!Battle::menu || !Battle::menu->turnStarted || !Battle::currentPlayer) return;
   Player& hero = *Battle::currentPlayer;
   if (raise(hero) || heal(hero) || strengthen(hero)) return;

@@ -281,8 +281,10 @@ Drill drill(std::uint64_t seed) {
       else if (chance.with(sense)) playBattle();
       else commandAnything(*Battle::currentPlayer);
     }
+    takeRewards();
     stage::tick();
   }
+  if (stage::Clip* title = stage::root().find("mainMenu")) title->remove();  // where a lost battle ends
   result.ticks = stage::ticks() - begin;
   stage::onLog({});
   if (Game::mode == Game::BATTLE) Game::endBattle();

@@ -89,6 +89,7 @@ BattleMenu::BattleMenu() : Clip("battleMenu") {
   pointer = &make<Pointer>("pointer", 372, 0.8);
   playerArrow = &make<PlayerArrow>();
   speechBox = &make<SpeechBox>();
+  makeOverlays();
   cursor = &GUI::createIcon(*this, {}, {}, {.mode = Icon::CURSOR});
   cursor->name = "cursor";
   cursor->scaleX = cursor->scaleY = 0.66;

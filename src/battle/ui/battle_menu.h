@@ -73,11 +73,13 @@ class BattleMenu : public stage::Clip {
   void hideFoeStats();
   void transition(const std::string& label);  // "fadeout", "gameover"
   void showAwards();
+  void slideBars(double in);  // 0 below the screen, 1 in their place
   void shake(const std::string& kind);
 
  private:
   friend class IconPanel;
-  void makeDisplays();  // under the lists, and over all
+  void makeDisplays();  // under the lists
+  void makeOverlays();  // over all
   stage::Link<stage::Clip> playerBars, foeBars, awardDisplay, stats, foeStats, transitions;
 
   // Made once, and alive as long as the menu.

@@ -1,11 +1,223 @@
 #include "battle/ui/damage_number.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "anim/panels.h"
 #include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/target.h"
-#include "stage/text.h"
+#include "data/texts.h"
+#include "stage/chance.h"
+#include "stage/stage.h"
 
-void DamageNumber::displayDamage(int, double, Target&) {}
-void DamageNumber::displayStatus(Status::Id, Target&) {}
-void DamageNumber::displayBuff(Stats::Id, bool, Target&) {}
+using stage::Canvas;
+using stage::Colour;
+using stage::Matrix;
+using stage::rgb;
+
+namespace {
+
+// The art is drawn this far right of the clip's own place.
+constexpr double artX = 580;
+
+struct Look {
+  std::string words, mark, caption;
+  Colour light, deep, rim;  // the letters from top to bottom, and the line round them
+  double size = 19;
+};
+
+constexpr Colour cream = rgb(0xfffbe0);
+
+Look lookOf(int style, const std::string& number) {
+  using D = DamageNumber;
+  const Look good{"", "", "", cream, rgb(0xa6ec7a), rgb(0x22683c)}, bad{"", "", "", cream, rgb(0xffa6b4), rgb(0x8a2450)};
+  auto like = [](Look look, std::string words, std::string mark = {}) {
+    look.words = std::move(words), look.mark = std::move(mark);
+    return look;
+  };
+  switch (style) {
+    case D::DAMAGE: return {number, "", "", cream, rgb(0xffae2e), rgb(0xb0262e), 34};
+    case D::HEAL: return {"+" + number, "", "", cream, rgb(0x8ce45a), rgb(0x1f6b3c), 30};
+    case D::CRITICAL: return {number, "", text("battle.critical"), rgb(0xfffff0), rgb(0xffd21e), rgb(0xd8400e), 44};
+    case D::MISS: return {text("battle.miss"), "", "", rgb(0xffffff), rgb(0xb4cbe4), rgb(0x3d5580), 25};
+    case D::HEAL_MP: return {"+" + number + " " + text("word.mp"), "", "", rgb(0xffffff), rgb(0x7ad0ff), rgb(0x1f4f9c), 25};
+    case D::LOSE_MP: return {"-" + number + " " + text("word.mp"), "", "", rgb(0xffffff), rgb(0xc4a0ff), rgb(0x4c2c94), 25};
+    case D::DEATH: return {text("battle.death"), "death", "", rgb(0xffffff), rgb(0xd0a8f4), rgb(0x3c1f64), 27};
+    case D::LIMIT: return {text("battle.limitBreak"), "", "", rgb(0xffffd8), rgb(0xffb81e), rgb(0xa04410), 27};
+    case D::SP: return {"+" + number + " " + text("word.sp"), "", "", rgb(0xffffff), rgb(0xd2b0ff), rgb(0x5a36a4), 22};
+    case D::SCAN: return {text("battle.scan"), "", "", rgb(0xffffff), rgb(0x86f0e0), rgb(0x1b6078), 21};
+    case D::SUPER_EFFECTIVE: return {number, "", text("battle.weak"), rgb(0xfffbc0), rgb(0xff7a1e), rgb(0x9c1428), 42};
+    case D::NOT_EFFECTIVE: return {number, "", text("battle.resist"), rgb(0xffffff), rgb(0xb9c2d4), rgb(0x4a5270), 26};
+  }
+  if (style >= D::BUFF && style < D::BUFF + 14) {
+    const int buff = style - D::BUFF;
+    const std::string_view stat = value(Buff::BUFFS[buff % 7]);
+    return like(buff < 7 ? good : bad, Buff::getString(buff), std::string(stat));
+  }
+  if (style >= D::STATUS && style < D::STATUS + int(Status::LIST.size())) {
+    const Status::Id id = Status::LIST[style - D::STATUS];
+    std::string mark(value(id));
+    if (id == Status::AUTOLIFE) mark = "autolife";
+    return like(Status::good(id) ? good : bad, Status::getString(id), anim::hasMark(mark) ? mark : "");
+  }
+  return {};
+}
+
+// Letters in two tones within a coloured and a dark line, as one image: it may then be turned and stretched at will.
+std::shared_ptr<const stage::Bitmap> paint(const Look& look, double scale) {
+  stage::TextStyle letters{.size = look.size, .colour = rgb(0xffffff), .align = stage::TextStyle::centre};
+  const double left = look.mark.empty() ? 0 : look.size * 0.62, high = look.size * letters.lineHeight;
+  const double wide = stage::measureText(look.words, letters).width, half = wide / 2 + look.size + 30;
+  const double line = 1.2 + look.size * 0.075, small = 15;
+  const stage::Box box{-half, -high, 2 * half, high * 2 + 8};
+
+  auto written = [&](Canvas& canvas, double down, Colour colour, double outline) {
+    auto style = letters;
+    style.colour = colour;
+    if (outline > 0) style.outline = colour, style.outlineWidth = outline;
+    kit::write(canvas, left, down - high / 2, look.words, style);
+  };
+  Canvas face(scale);
+  written(face, 0, rgb(0xffffff), 0);
+  auto shaded = std::make_shared<stage::Bitmap>(*stage::compose(face, box));
+  for (int y = 0; y < shaded->height; ++y) {
+    const double at = (y + 0.5) / scale + shaded->top, part = std::clamp(at / look.size / 0.76 + 0.5, 0.0, 1.0);
+    const double mix = part * part * (3 - 2 * part);
+    auto tone = [&](int light, int deep) { return std::uint32_t(light + (deep - light) * mix + 0.5); };
+    const std::uint32_t r = tone(look.light.r, look.deep.r), g = tone(look.light.g, look.deep.g),
+                        b = tone(look.light.b, look.deep.b);
+    for (int x = 0; x < shaded->width; ++x) {
+      std::uint32_t& pixel = shaded->pixels[std::size_t(y) * shaded->width + x];
+      const std::uint32_t a = pixel >> 24;
+      pixel = a << 24 | (r * a / 255) << 16 | (g * a / 255) << 8 | b * a / 255;
+    }
+  }
+  shaded->opaque = false;
+
+  Canvas all(scale);
+  written(all, 1.6, kit::ink, line + 1.9);
+  written(all, 0, look.rim, line);
+  all.image(shaded);
+  if (!look.mark.empty()) {
+    const double size = look.size * 1.3 / 50;
+    const Matrix place = Matrix::at(left - wide / 2 - look.size * 1.45, -look.size * 0.65, size, size);
+    all.picture(anim::mark(look.mark), place);
+  }
+  if (!look.caption.empty()) {
+    stage::TextStyle style{.size = small, .colour = look.light, .outline = look.rim, .outlineWidth = 2.6,
+                           .align = stage::TextStyle::centre};
+    kit::write(all, 0, -high / 2 - small * 0.75, look.caption, style);
+  }
+  return stage::compose(all, {-half, -high - 14, 2 * half, high * 2 + 22});
+}
+
+// How a number moves, by the ticks that it has lived.
+struct Motion {
+  double x = 0, y = 0, wide = 1, tall = 1, alpha = 1;
+};
+
+double between(double from, double to, double part) {
+  part = std::clamp(part, 0.0, 1.0);
+  return from + (to - from) * part * part * (3 - 2 * part);
+}
+
+// Leaps up to one side, lands, bounces once, and fades.
+Motion leap(double age, double life, double side, double force) {
+  Motion now;
+  const double jump = 15, bounce = 10, up = 34 * force;
+  auto arc = [](double part) { return 4 * part * (1 - part); };
+  if (age < jump) now.y = -up * arc(age / jump);
+  else if (age < jump + bounce) now.y = -up * 0.28 * arc((age - jump) / bounce);
+  now.x = side * std::min(age, jump + bounce) * 0.5;
+  const double grown = between(0.35, 1.3, age / 4), settled = between(grown, 1, (age - 4) / 5);
+  now.wide = now.tall = age < 4 ? grown : settled;
+  // Squeezed for a moment where it lands.
+  const double press = std::max(0.0, 1 - std::abs(age - jump) / 2.5) * 0.2;
+  now.wide *= 1 + press, now.tall *= 1 - press;
+  now.alpha = 1 - between(0, 1, (age - life + 12) / 12);
+  now.y -= between(0, 10, (age - life + 12) / 12);
+  return now;
+}
+
+// Rises and stays to be read.
+Motion rise(double age, double life) {
+  Motion now;
+  now.y = 12 - between(0, 26, age / 10) - age * 0.22;
+  now.wide = now.tall = age < 6 ? between(0.5, 1.15, age / 6) : between(1.15, 1, (age - 6) / 5);
+  now.alpha = std::min(between(0.2, 1, age / 4), 1 - between(0, 1, (age - life + 12) / 12));
+  return now;
+}
+
+}  // namespace
+
+DamageNumber::DamageNumber(int style, double amount)
+    : Clip("damageNumber"), style(style), number(std::to_string(whole(amount))) {
+  frames = 121;
+  touchable = false;
+}
+
+void DamageNumber::displayDamage(int style, double amount, Target& over) {
+  if (!Battle::stage) return;
+  auto& made = Battle::stage->make<DamageNumber>(style, amount);
+  made.over = &over;
+  const double sideways = stage::looks.part(), down = stage::looks.part();
+  if (over.graphic) {
+    made.x = over.graphic->getX(4) - 610 + 60 * sideways + (over.isPlayer ? 40 : 0);
+    made.y = over.graphic->getY(4) - 10 + 25 * down;
+  } else {
+    made.x = -540 + 15 * sideways;
+    made.y = 50 + 5 * down;
+  }
+  // The first way that nobody over the same head is on.
+  unsigned taken = 0;
+  for (auto& child : Battle::stage->children())
+    if (auto* other = dynamic_cast<DamageNumber*>(child.get()); other && other != &made && other->over == &over)
+      taken |= 1u << other->lane;
+  while (made.lane < 6 && taken >> made.lane & 1) ++made.lane;
+}
+
+void DamageNumber::displayStatus(Status::Id status, Target& over) {
+  displayDamage(STATUS + Status::listIndex(status), 0, over);
+}
+
+void DamageNumber::displayBuff(Stats::Id stat, bool up, Target& over) {
+  displayDamage(BUFF + Buff::index(stat) + (up ? 0 : 7), 0, over);
+}
+
+// Numbers live short, words long enough to be read.
+void DamageNumber::script() {
+  switch (frame()) {
+    case 1:
+    case 2:
+      if (style > DEATH) go(71);
+      break;
+    case 23: go(30); break;
+    case 70:
+    case 121:
+      stop();
+      remove();
+  }
+}
+
+void DamageNumber::draw(Canvas& canvas) const {
+  const bool brief = frame() <= 70;
+  const double age = brief ? (frame() >= 30 ? frame() - 8 : frame() - 1) : frame() - 71, life = brief ? 62 : 50;
+  const bool counts = style <= DEATH || style >= SUPER_EFFECTIVE;
+  const bool strong = style == CRITICAL || style == SUPER_EFFECTIVE;
+  const Motion now = counts ? leap(age, life, lane % 2 ? -1 : 1, strong ? 1.35 : style == MISS ? 0.6 : 1) : rise(age, life);
+
+  if (!drawn || drawnFor != canvas.pixelsPerUnit())
+    drawn = paint(lookOf(style, number), drawnFor = canvas.pixelsPerUnit());
+  // Kept in sight, wherever the head is.
+  const double half = std::min(140.0, drawn->width / drawn->scale / 2 - 24);
+  double atX = x + artX + now.x, atY = y + now.y - 27 * lane;
+  if (lane > 3) atX += (lane % 2 ? -1 : 1) * 46, atY += 68;
+  atX = std::clamp(atX, half - stage::areaX, stage::canvasWidth - stage::areaX - half);
+  atY = std::max(atY, 26.0 - stage::areaY);
+  canvas.push(Matrix::at(atX - x, atY - y, now.wide, now.tall), {float(std::max(0.0, now.alpha))});
+  canvas.image(drawn, {}, {}, stage::Blend::normal, true);
+  canvas.pop();
+}

@@ -1,4 +1,5 @@
-// The numbers and words that rise over a combatant: damage, healing, misses, statuses and stat changes.
+// The numbers and words that leap from a combatant: damage, healing, misses, statuses and stat changes. They come, show
+// themselves and go by themselves.
 #pragma once
 #include "data/identifiers.h"
 #include "stage/clip.h"
@@ -8,10 +9,22 @@ class Target;
 class DamageNumber : public stage::Clip {
  public:
   // Numbers of the styles: those from 9 on are words for statuses, from 30 on for stat changes.
-  enum Style { DAMAGE = 1, HEAL = 2, CRITICAL = 3, MISS = 4, HEAL_MP = 5, LOSE_MP = 6, DEATH = 7, LIMIT = 8, SP = 44, SCAN = 45,
-               SUPER_EFFECTIVE = 48, NOT_EFFECTIVE = 49 };
+  enum Style { DAMAGE = 1, HEAL = 2, CRITICAL = 3, MISS = 4, HEAL_MP = 5, LOSE_MP = 6, DEATH = 7, LIMIT = 8, STATUS = 9,
+               BUFF = 30, DEBUFF = 37, SP = 44, SCAN = 45, SUPER_EFFECTIVE = 48, NOT_EFFECTIVE = 49 };
 
   static void displayDamage(int style, double amount, Target& over);
   static void displayStatus(Status::Id status, Target& over);
   static void displayBuff(Stats::Id stat, bool up, Target& over);
+
+  DamageNumber(int style, double amount);
+  const int style;
+  const std::string number;
+  void script() override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  const Target* over = nullptr;
+  int lane = 0;  // several over one head take different ways
+  mutable std::shared_ptr<const stage::Bitmap> drawn;
+  mutable double drawnFor = 0;
 };

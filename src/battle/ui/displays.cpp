@@ -1,26 +1,35 @@
 // What the battle's screen shows of the fight: bars, panels of statistics, awards and the fades between.
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
-#include "battle/rewards.h"
+#include "battle/ui/awards.h"
+#include "battle/ui/bars.h"
 #include "battle/ui/battle_menu.h"
-#include "battle/ui/screen_shake.h"
+#include "battle/ui/foe_stats.h"
 #include "battle/ui/hero_sheet.h"
-#include "shell/game.h"
-#include "stage/stage.h"
+#include "battle/ui/screen_shake.h"
+#include "battle/ui/transitions.h"
 
 void BattleMenu::makeDisplays() {
-  playerBars = make<stage::Clip>("playerBars");
-  foeBars = make<stage::Clip>("foeBars");
-  awardDisplay = make<stage::Clip>("awardDisplay");
-  stats = make<HeroSheet>();
-  foeStats = make<stage::Clip>("foeStats");
-  transitions = make<stage::Clip>("transitions");
-  for (auto& hidden : {awardDisplay, stats, foeStats}) hidden->visible = false;
+  playerBars = make<PlayerBars>();
+  foeBars = make<FoeBars>();
 }
 
-void BattleMenu::updatePlayerBars() {}
-void BattleMenu::updateFoeBars() {}
-void BattleMenu::updateWave() {}
+// Over the lists and the speech box.
+void BattleMenu::makeOverlays() {
+  stats = make<HeroSheet>();
+  foeStats = make<FoeStats>();
+  awardDisplay = make<AwardDisplay>();
+  transitions = make<Transitions>(*this);
+}
+
+void BattleMenu::updatePlayerBars() { static_cast<PlayerBars&>(*playerBars).update(); }
+void BattleMenu::updateFoeBars() { static_cast<FoeBars&>(*foeBars).updateFoes(); }
+void BattleMenu::updateWave() { static_cast<FoeBars&>(*foeBars).updateWave(); }
+
+void BattleMenu::slideBars(double in) {
+  playerBars->y = 350 + (1 - in) * 190;
+  foeBars->y = 374 + (1 - in) * 170;
+}
 
 void BattleMenu::showStats(int slot) {
   const Player* hero = slot == 4 ? Battle::standbyPlayer : slot <= int(Battle::players.size()) ? Battle::players[slot - 1] : nullptr;
@@ -30,17 +39,22 @@ void BattleMenu::showStats(int slot) {
   sheet.open();
   sheet.display(*hero);
 }
-void BattleMenu::showFoeStats(Foe&) { foeStats->visible = true; }
-void BattleMenu::hideFoeStats() { foeStats->visible = false; }
 
-void BattleMenu::transition(const std::string& label) {
-  if (label == "gameover") Game::win = false, Game::gameOver = true;
-  stage::after(500, [] { Game::endBattle(); });
+void BattleMenu::showFoeStats(Foe& foe) {
+  auto& panel = static_cast<FoeStats&>(*foeStats);
+  panel.open();
+  panel.display(foe);
 }
+void BattleMenu::hideFoeStats() { static_cast<FoeStats&>(*foeStats).close(); }
+
+void BattleMenu::transition(const std::string& label) { transitions->go(label); }
 
 void BattleMenu::showAwards() {
-  Rewards::pay();
-  stage::after(500, [] { Battle::exit(); });
+  auto& panel = static_cast<AwardDisplay&>(*awardDisplay);
+  panel.popIn();
+  panel.init();
+  playerBars->go(2, false);
+  updatePlayerBars();
 }
 
 void BattleMenu::shake(const std::string& kind) {

@@ -1,3 +1,109 @@
 #include "battle/ui/status_display.h"
 
-void StatusDisplay::update(const Target&) {}
+#include <algorithm>
+
+#include "anim/icon_art.h"
+#include "anim/target_mc.h"
+#include "battle/target.h"
+#include "shell/gui.h"
+#include "stage/stage.h"
+
+namespace {
+
+struct Shown {
+  Status::Id id;
+  const char* name;
+};
+// In the order in which they stand.
+constexpr Shown statuses[] = {
+    {Status::CHARGE, "charge"},   {Status::DEFEND, "defend"}, {Status::REGEN, "regen"},   {Status::MORALE, "morale"},
+    {Status::BRAVE, "brave"},     {Status::BLESS, "bless"},   {Status::SLIME, "slime"},   {Status::STAGGER, "stagger"},
+    {Status::STUN, "stun"},       {Status::SYPHON, "syphon"}, {Status::BERSERK, "berserk"}, {Status::TIRED, "tired"},
+    {Status::WEAKEN, "weaken"},   {Status::CURSE, "curse"},   {Status::WET, "wet"},       {Status::FREEZE, "freeze"},
+    {Status::BURN, "burn"},       {Status::VENOM, "venom"},   {Status::DOOM, "doom"}};
+constexpr Stats::Id buffs[] = {Stats::HP,            Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFENCE,
+                               Stats::MAGIC_DEFENCE, Stats::ACCURACY, Stats::EVADE};
+
+constexpr int neutral = 36, rises = 22, falls = 29;
+constexpr double statusRow = -12, buffRow = -44, apart = 32;
+constexpr double chip = 22;  // as it is drawn; the display shrinks what it holds to 70 %
+
+Note noteOf(int frame) {
+  if (frame >= rises && frame < neutral) return {Buff::getString(frame - rises), Buff::getDescription(frame - rises)};
+  for (int id = 0; id < Status::COUNT; ++id)
+    if (Status::icon(Status::Id(id)) == frame) return {Status::getString(Status::Id(id)), Status::getDescription(Status::Id(id))};
+  return {};
+}
+
+}  // namespace
+
+std::string_view markOf(Status::Id id) {
+  return id == Status::REGEN ? "regen" : id == Status::AUTOLIFE ? "autolife" : value(id);
+}
+
+StatusDisplay::Icon::Icon(std::string name) : Clip(std::move(name)) {
+  frames = neutral;
+  stop();
+  scaleX = scaleY = apart / chip;
+  hitBox = {-chip / 2, -chip / 2, chip, chip};
+  onEnter = [this] {
+    const stage::Clip& display = *parent();
+    const double left = x * display.scaleX + display.x, top = y * display.scaleY + display.y;
+    GUI::showTooltip(stage::root(), left, top, noteOf(frame()),
+                     left < 320 ? Tooltip::STATUS_RIGHT : Tooltip::STATUS_LEFT);
+  };
+  onLeave = [] { GUI::removeTooltip(); };
+}
+
+void StatusDisplay::Icon::draw(stage::Canvas& canvas) const {
+  canvas.push(stage::Matrix::at(-chip / 2, -chip / 2));
+  anim::drawChip(canvas, mark,
+                 frame() < rises   ? anim::Change::none
+                 : frame() < falls ? anim::Change::rises
+                                   : anim::Change::falls,
+                 box);
+  canvas.pop();
+}
+
+void StatusDisplay::hideAll() {
+  for (auto& child : children()) child->visible = false;
+}
+
+StatusDisplay::Icon& StatusDisplay::icon(const char* name, std::string_view mark, int frame, int number) {
+  Icon* found = nullptr;
+  for (auto& child : children())
+    if (child->name == name) found = static_cast<Icon*>(child.get());
+  if (!found) found = &make<Icon>(name);
+  found->visible = true;
+  found->mark = mark;
+  found->box = std::to_string(number);
+  found->go(frame, false);
+  return *found;
+}
+
+void StatusDisplay::position(Icon& icon, double row) {
+  icon.x = 20 + pp * apart - p * apart / 2;
+  icon.y = row;
+  ++pp;
+}
+
+void StatusDisplay::update(const Target& of) {
+  if (!of.graphic || of.graphic->busy || !visible) return;
+  hideAll();
+  p = int(std::count_if(std::begin(statuses), std::end(statuses), [&](auto& one) { return of.status[one.id] != 0; }));
+  pp = 0;
+  for (auto& [id, name] : statuses)
+    if (int turns = of.status[id]) position(icon(name, markOf(id), Status::icon(id), turns), statusRow);
+  // A second life has a place of its own, beside the head.
+  if (int lives = of.status[Status::AUTOLIFE]) {
+    Icon& heart = icon("autolife", "autolife", Status::icon(Status::AUTOLIFE), lives);
+    heart.x = -48;
+    heart.y = 22;
+  }
+  auto change = [&](Stats::Id id) { return int(of.buffs[id]) - 100; };
+  p = int(std::count_if(std::begin(buffs), std::end(buffs), [&](Stats::Id id) { return change(id) != 0; }));
+  pp = 0;
+  for (Stats::Id id : buffs)
+    if (int by = change(id))
+      position(icon(value(id).data(), value(id), Buff::index(id) + (by > 0 ? rises : falls), std::abs(by)), buffRow);
+}

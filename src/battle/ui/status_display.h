@@ -1,5 +1,9 @@
-// The statuses and stat changes that float above a combatant's head.
+// The statuses and stat changes that float above a combatant's head, in two rows of small chips. Each tells what it is
+// when the pointer rests on it.
 #pragma once
+#include <string_view>
+
+#include "data/identifiers.h"
 #include "stage/clip.h"
 
 class Target;
@@ -8,4 +12,23 @@ class StatusDisplay : public stage::Clip {
  public:
   StatusDisplay() : Clip("statusDisplay") {}
   void update(const Target& of);
+  void hideAll();
+
+  // A chip. Its frame is what it shows: 2 to 21 statuses, 22 to 28 rises in the order of Buff::BUFFS, 29 to 35 falls.
+  class Icon : public stage::Clip {
+   public:
+    explicit Icon(std::string name);
+    std::string box;  // the number on it
+    std::string_view mark;
+    void draw(stage::Canvas& canvas) const override;
+  };
+
+ private:
+  // Made when first needed: most of a battle's 27 for each combatant never are.
+  Icon& icon(const char* name, std::string_view mark, int frame, int number);
+  void position(Icon& icon, double row);
+  int p = 0, pp = 0;  // icons in the row being laid out, and the next one's place
 };
+
+// The picture of a status among the marks.
+std::string_view markOf(Status::Id id);

@@ -1,0 +1,275 @@
+#include "battle/ui/bars.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "battle/battle.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "shell/game.h"
+#include "shell/icon.h"
+#include "shell/options.h"
+#include "stage/stage.h"
+
+using stage::Canvas;
+using stage::Matrix;
+
+// ---------------------------------------------------------------- one bar
+
+Gauge::Gauge(std::string name, std::string kind, double width, double height) : Clip(std::move(name)), kind(std::move(kind)) {
+  frames = hidden;
+  touchable = false;
+  hitBox = {0, 0, width, height};
+  stop();
+}
+
+void Gauge::show(int frame) {
+  frame = std::clamp(frame, 1, hidden);
+  if (frame == this->frame()) return;
+  from = this->frame() == hidden ? frame : seen();
+  since = stage::ticks();
+  go(frame, false);
+}
+
+double Gauge::seen() const {
+  const double part = std::clamp((stage::ticks() - since) / 24.0, 0.0, 1.0);
+  return from + (frame() - from) * part * part * (3 - 2 * part);
+}
+
+void Gauge::draw(Canvas& canvas) const {
+  if (frame() == hidden) return;
+  const double now = std::clamp((frame() - 1) / 100.0, 0.0, 1.0), was = std::clamp((seen() - 1) / 100, 0.0, 1.0);
+  const double filled = std::min(now, was);
+  kit::Bar::drawBar(canvas, kind, hitBox, filled);
+  if (was <= now + 0.004) return;
+  // What is being lost, at the end of the bar.
+  const double left = 1.5 + filled * (hitBox.width - 3);
+  canvas.pushClip({left, 0, hitBox.width - left, hitBox.height});
+  kit::Bar::drawBar(canvas, kind == "foe" ? "limit" : "foe", hitBox, was);
+  canvas.pop();
+}
+
+// ---------------------------------------------------------------- heroes
+
+namespace {
+
+constexpr stage::Box heroPanel{0, 0, 263, 146};
+constexpr double heroRows[] = {17, 47, 76, 106};  // their middles
+constexpr double spRow = 133;
+
+class Head : public stage::Clip {
+ public:
+  explicit Head(std::string name) : Clip(std::move(name)) {
+    frames = 5;
+    touchable = false;
+    stop();
+  }
+  bool asleep = false;
+  void draw(Canvas& canvas) const override {
+    if (frame() == 5) return;
+    kit::draw(canvas, "portrait", {0, 0, 30, 26});
+    canvas.push({}, {asleep ? 0.55f : 1.f});
+    drawHead(canvas, frame(), 0, -2.5, 30);
+    canvas.pop();
+  }
+};
+
+// The place of a hero among the bars: pressed, it shows his numbers.
+class StatsButton : public stage::Clip {
+ public:
+  StatsButton(int slot, double y) : Clip("stats" + std::to_string(slot)) {
+    this->y = y;
+    hitBox = {8, -14, heroPanel.width - 16, 28};
+    onPress = [slot] {
+      if (Battle::menu) Battle::menu->showStats(slot);
+    };
+  }
+  void draw(Canvas& canvas) const override {
+    if (kit::pointed(*this)) canvas.fill(hitBox, stage::rgb(0xaab4ff, 0.22), 7);
+  }
+};
+
+kit::Label& number(stage::Clip& in, const std::string& name, double x, double y, double size) {
+  auto style = kit::number(size);
+  style.align = stage::TextStyle::centre;
+  auto& label = in.make<kit::Label>("", style, name);
+  label.x = x;
+  label.y = y - size * 0.65;
+  label.touchable = false;
+  return label;
+}
+
+}  // namespace
+
+PlayerBars::PlayerBars() : Clip("playerBars") {
+  x = 3;
+  y = 350;
+  frames = 2;
+  hitBox = heroPanel;
+  stop();
+  for (int i = 0; i < 4; ++i) {
+    const std::string p = std::to_string(i);
+    const double row = heroRows[i];
+    auto& button = make<StatsButton>(i + 1, row);
+    auto& section = make<stage::Clip>("section" + p);
+    auto gauge = [&](const char* name, const char* kind, double left, double width, double height) {
+      auto& bar = make<Gauge>(name + p, kind, width, height);
+      bar.x = left;
+      bar.y = row - height / 2;
+      return &bar;
+    };
+    auto& head = make<Head>("icon" + p);
+    head.x = 11;
+    head.y = row - 13;
+    Slot slot{gauge("hpBar", "hp", 49, 95, 14),
+              gauge("mpBar", "mp", 149, 61, 14),
+              gauge("limitBar", "limit", 215, 39, 10),
+              &number(*this, "hpBox" + p, 96.5, row, 13),
+              &number(*this, "mpBox" + p, 179.5, row, 13),
+              &head,
+              &section,
+              &button};
+    if (i == 3)  // who waits stands back
+      for (stage::Clip* part : {(stage::Clip*)slot.hpBar, (stage::Clip*)slot.mpBar, (stage::Clip*)slot.limitBar,
+                                (stage::Clip*)slot.hpBox, (stage::Clip*)slot.mpBox, slot.icon})
+        part->tint.alpha = 0.68f;
+    slots.push_back(slot);
+  }
+  spBar = &make<Gauge>("spBar", "sp", 215, 12);
+  spBar->x = 38;
+  spBar->y = spRow - 6;
+  spBox = &number(*this, "spBox", 152, spRow, 12);
+}
+
+void PlayerBars::update() {
+  if (Battle::players.empty()) return;
+  for (int i = 0; i < 4; ++i) {
+    Slot& slot = slots[i];
+    const Player* hero = i == 3 ? Battle::standbyPlayer : i < int(Battle::players.size()) ? Battle::players[i] : nullptr;
+    for (stage::Clip* part : {(stage::Clip*)slot.hpBar, (stage::Clip*)slot.mpBar, (stage::Clip*)slot.limitBar, slot.section})
+      part->visible = hero != nullptr;
+    slot.stats->visible = hero && frame() == 1;  // not once the battle is won
+    slot.hpBox->text = hero ? hero->getHp() : "";
+    slot.mpBox->text = hero ? hero->getMp() : "";
+    slot.icon->go(hero ? hero->playerNo : 5, false);
+    slot.ready = hero && hero->limit >= 100;
+    if (!hero) continue;
+    slot.hpBar->show(hero->getHpPercent());
+    slot.mpBar->show(hero->getMpPercent());
+    slot.limitBar->show(hero->getLimitPercent());
+    slot.hpBox->style.colour = hero->getHpPercent() <= 26 ? stage::rgb(0xffb4a4) : kit::text;
+    static_cast<Head*>(slot.icon)->asleep = hero->dead;
+  }
+  spBox->text = text("word.sp") + " " + std::to_string(Battle::SP) + "/" + std::to_string(Battle::maxSP);
+  spBar->show(Battle::maxSP ? int(std::floor(double(Battle::SP) / Battle::maxSP * 100)) : 1);
+}
+
+void PlayerBars::draw(Canvas& canvas) const {
+  kit::draw(canvas, "panel", heroPanel);
+  if (slots[3].section->visible)
+    for (double left = 46; left < 252; left += 7) canvas.fill({left, 91, 4, 1.5}, stage::rgb(0x8f97d8, 0.6));
+  static const auto orb = stage::Picture::made("summon points", [] {
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-8 -8 16 16\"><radialGradient id=\"g\" cx=\".35\" "
+           "cy=\".28\" r=\".85\"><stop offset=\"0\" stop-color=\"#f0e2ff\"/><stop offset=\".45\" "
+           "stop-color=\"#a67bea\"/><stop offset=\"1\" stop-color=\"#5a36a4\"/></radialGradient><circle r=\"6\" "
+           "fill=\"url(#g)\" stroke=\"#1c1a38\" stroke-width=\"1.6\"/></svg>";
+  });
+  canvas.picture(orb, Matrix::at(26, spRow));
+  for (int i = 0; i < 4; ++i) {
+    if (!slots[i].ready) continue;  // a full gauge calls
+    const double glow = 0.35 + 0.3 * std::sin(double(stage::ticks()) / 6 + i);
+    canvas.fill({212, heroRows[i] - 8, 45, 16}, stage::rgb(0xffd667, std::round(glow * 12) / 12), 8);
+  }
+}
+
+// ---------------------------------------------------------------- foes
+
+namespace {
+
+constexpr stage::Box foePanel{0, 0, 145, 122};
+
+// A round switch; its lamp is the picture on it.
+class Switch : public stage::Clip {
+ public:
+  Switch(FoeBars& bars, const char* name, double x, void (*toggle)()) : Clip(name) {
+    this->x = x;
+    y = 89;
+    hitBox = {0, 0, 28, 25};
+    onPress = [&bars, toggle] {
+      toggle();
+      bars.update();
+    };
+  }
+  void draw(Canvas& canvas) const override {
+    const bool over = kit::pointed(*this);
+    kit::draw(canvas, over && stage::pressed() ? "button-pressed" : over ? "button-over" : "button", hitBox, "violet");
+  }
+};
+
+stage::Clip& lamp(stage::Clip& on, const char* name, const char* mark) {
+  auto& picture = on.make<stage::Image>(anim::mark(mark), name);
+  picture.x = 4.5;
+  picture.y = 1.5;
+  picture.scaleX = picture.scaleY = 0.38;
+  picture.touchable = false;
+  return picture;
+}
+
+}  // namespace
+
+FoeBars::FoeBars() : Clip("foeBars") {
+  x = 552;
+  y = 374;
+  hitBox = foePanel;
+  for (int i = 0; i < 5; ++i) {
+    foeBar.push_back(&make<Gauge>("foeBar" + std::to_string(i), "foe", 108, 8));
+    foeBar.back()->x = 25;
+    foeBar.back()->show(Gauge::hidden);
+  }
+  auto style = kit::heading(16);
+  style.align = stage::TextStyle::centre;
+  waveBox = &make<kit::Label>("", style, "waveBox");
+  waveBox->x = foePanel.width / 2;
+  waveBox->y = 9;
+  auto& quality = make<Switch>(*this, "quality", 12, Options::toggleQuality);
+  auto& sound = make<Switch>(*this, "sound", 43, Options::toggleSound);
+  auto& music = make<Switch>(*this, "music", 74, Options::toggleMusic);
+  auto& fullscreen = make<Switch>(*this, "fullscreen", 105, Options::toggleFullscreen);
+  iq = &lamp(quality, "iq", "button-quality");
+  iso = &lamp(sound, "iso", "button-sound");
+  im = &lamp(music, "im", "button-music");
+  lamp(fullscreen, "if", "button-fullscreen");
+}
+
+void FoeBars::script() { update(); }
+
+void FoeBars::update() {
+  iso->tint.alpha = Options::sound ? 1 : 0.3f;
+  im->tint.alpha = Options::music ? 1 : 0.3f;
+  iq->tint.alpha = Options::quality == Options::LOW ? 0.3f : Options::quality == Options::MEDIUM ? 0.7f : 1;
+  Options::save();
+}
+
+void FoeBars::updateFoes() {
+  for (std::size_t i = 0; i < foeBar.size(); ++i) {
+    if (Options::noFoeHPbars) foeBar[i]->show(Gauge::hidden);
+    else if (i < Battle::foes.size() && Battle::foes[i]) foeBar[i]->show(std::min(101, Battle::foes[i]->getHpPercent()));
+  }
+  const bool five = foeBar[4]->frame() != Gauge::hidden;
+  for (std::size_t i = 0; i < foeBar.size(); ++i) foeBar[i]->y = (five ? 33 : 35) + i * (five ? 11 : 13.5);
+}
+
+void FoeBars::updateWave() {
+  waveBox->text = text("battle.wave", {Global::endlessBattle ? std::to_string(Global::endlessBattleWave)
+                                                             : std::to_string(Battle::wave) + "/" +
+                                                                   std::to_string(Battle::foeWaves.size())});
+}
+
+void FoeBars::draw(Canvas& canvas) const {
+  kit::draw(canvas, "panel", foePanel);
+  for (std::size_t i = 0; i < foeBar.size(); ++i)
+    if (foeBar[i]->frame() != Gauge::hidden)
+      kit::write(canvas, 13, foeBar[i]->y - 4, std::to_string(i + 1), kit::number(11));
+}

@@ -1,0 +1,122 @@
+#include "battle/ui/foe_stats.h"
+
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "anim/panels.h"
+#include "battle/foe.h"
+#include "battle/ui/status_display.h"
+#include "shell/options.h"
+#include "shell/thing.h"
+
+using stage::Canvas;
+using stage::Matrix;
+
+namespace {
+
+// Beside the foes, so that the bubble stays under the pointer.
+constexpr stage::Box page{-128, -12, 462, 350};
+constexpr double cell = 36, left = 15, elementsTop = 163, statusesTop = 228, buffsTop = 293;
+
+// As it comes, with one decimal at most.
+std::string plain(double value) {
+  std::string text = std::to_string(std::round(value * 10) / 10);
+  text.erase(text.find_last_not_of('0') + 1);
+  if (text.back() == '.') text.pop_back();
+  return text == "-0" ? "0" : text;
+}
+
+}  // namespace
+
+// A symbol, dim while it makes no difference.
+class FoeStats::Resistance : public stage::Clip {
+ public:
+  Resistance(std::string name, std::string_view mark) : Clip(std::move(name)), mark(mark) {}
+  std::string text;
+  stage::Colour colour;
+  void set(double factor, bool exact) {
+    text = factor == 1 ? "" : plain(exact ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%";
+    colour = factor > 1            ? stage::rgb(0xff6a5c)
+             : factor < 0 && exact ? stage::rgb(0x7dff5c)
+                                   : stage::rgb(0xffffff);
+  }
+  void draw(Canvas& canvas) const override {
+    const bool lit = !text.empty();
+    canvas.fill({0, 0, cell - 2, 43}, lit ? stage::rgb(0x6a70b8, 0.6) : stage::rgb(0x201e42, 0.45), 7);
+    canvas.picture(anim::mark(mark), Matrix::at(4, 1, 0.52, 0.52), {lit ? 1.f : 0.3f});
+    if (!lit) return;
+    auto style = kit::number(11);
+    style.colour = colour;
+    style.align = stage::TextStyle::centre;
+    if (double width = stage::measureText(text, style).width; width > cell - 1) style.size *= (cell - 1) / width;
+    kit::write(canvas, cell / 2 - 1, 27, text, style);
+  }
+
+ private:
+  std::string_view mark;
+};
+
+FoeStats::FoeStats() : Popup("foeStats") {
+  x = page.x;
+  y = page.y;
+  touchable = touchableChildren = false;
+  auto row = [this](std::vector<Resistance*>& all, double top, std::string name, std::string_view mark) {
+    auto& one = make<Resistance>(std::move(name), mark);
+    one.x = left + cell * double(all.size());
+    one.y = top;
+    all.push_back(&one);
+  };
+  for (Element::Id id : Element::ELEMENTS) row(elements, elementsTop, std::string(value(id)), value(id));
+  for (Status::Id id : Status::RESISTANCE) row(statuses, statusesTop, std::string(value(id)), markOf(id));
+  for (Stats::Id id : Buff::BUFFS_SHORT) row(buffs, buffsTop, std::string(value(id)) + "2", value(id));
+}
+
+void FoeStats::display(const Foe& foe) {
+  name = nameOf(const_cast<Foe*>(&foe));
+  level = text("word.levelShort") + " " + plain(foe.level);
+  body = descriptionOf(const_cast<Foe*>(&foe));
+  auto stat = [&](Stats::Id id) { return std::to_string(std::lround(foe.getStat(id))); };
+  defence = stat(Stats::DEFENCE);
+  magicDefence = stat(Stats::MAGIC_DEFENCE);
+  evade = stat(Stats::EVADE);
+  HP = Options::noFoeHPbars ? std::to_string(foe.maxHP) : std::to_string(foe.realHP) + "/" + std::to_string(foe.maxHP);
+  for (std::size_t i = 0; i < elements.size(); ++i) elements[i]->set(foe.getResistance(Element::ELEMENTS[i]), true);
+  for (std::size_t i = 0; i < statuses.size(); ++i) statuses[i]->set(foe.getResistance(Status::RESISTANCE[i]), false);
+  for (std::size_t i = 0; i < buffs.size(); ++i) buffs[i]->set(foe.getResistance(Buff::BUFFS_SHORT[i]), false);
+  figure = anim::Figure::foe(foe.graphicType, foe.monster);
+}
+
+void FoeStats::draw(Canvas& canvas) const {
+  kit::draw(canvas, "panel", {0, 0, page.width, page.height});
+  kit::draw(canvas, "portrait", {17, 18, 92, 92});
+  if (const stage::Box box = figure ? figure.box() : stage::Box{}; !box.empty()) {
+    const double size = std::min(84 / box.width, 84 / box.height);
+    canvas.push(Matrix::at(63 - (box.x + box.width / 2) * size, 64 - (box.y + box.height / 2) * size, size, size));
+    figure.draw(canvas, 0);
+    canvas.pop();
+  }
+  auto heading = kit::heading(20);
+  kit::writeIn(canvas, {122, 14, 250, 28}, name, heading);
+  auto style = kit::body(15);
+  style.colour = kit::gold;
+  style.align = stage::TextStyle::right;
+  kit::write(canvas, page.width - 18, 19, level, style);
+  style = kit::body(13);
+  kit::writeIn(canvas, {122, 44, page.width - 140, 66}, body, style);
+
+  const std::pair<const char*, const std::string&> numbers[] = {
+      {"HP", HP}, {"defence", defence}, {"magicDefence", magicDefence}, {"evade", evade}};
+  double x = 17;
+  for (auto& [mark, number] : numbers) {
+    const double width = x == 17 ? 138 : 93;
+    kit::draw(canvas, "well", {x, 117, width - 4, 27});
+    canvas.picture(anim::mark(mark), Matrix::at(x + 4, 120, 0.42, 0.42));
+    auto style = kit::number(13);
+    kit::writeIn(canvas, {x + 28, 119, width - 34, 22}, number, style);
+    x += width + 1;
+  }
+  auto caption = kit::caption(11);
+  kit::write(canvas, left + 2, elementsTop - 16, text("battle.elements"), caption);
+  kit::write(canvas, left + 2, statusesTop - 16, text("battle.statuses"), caption);
+  kit::write(canvas, left + 2, buffsTop - 16, text("battle.debuffs"), caption);
+}

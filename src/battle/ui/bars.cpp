@@ -170,13 +170,7 @@ void PlayerBars::draw(Canvas& canvas) const {
   kit::draw(canvas, "panel", heroPanel);
   if (slots[3].section->visible)
     for (double left = 46; left < 252; left += 7) canvas.fill({left, 91, 4, 1.5}, stage::rgb(0x8f97d8, 0.6));
-  static const auto orb = stage::Picture::made("summon points", [] {
-    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-8 -8 16 16\"><radialGradient id=\"g\" cx=\".35\" "
-           "cy=\".28\" r=\".85\"><stop offset=\"0\" stop-color=\"#f0e2ff\"/><stop offset=\".45\" "
-           "stop-color=\"#a67bea\"/><stop offset=\"1\" stop-color=\"#5a36a4\"/></radialGradient><circle r=\"6\" "
-           "fill=\"url(#g)\" stroke=\"#1c1a38\" stroke-width=\"1.6\"/></svg>";
-  });
-  canvas.picture(orb, Matrix::at(26, spRow));
+  canvas.picture(anim::mark("strip.sp"), Matrix::at(17, spRow - 9, 0.36, 0.36));
   for (int i = 0; i < 4; ++i) {
     if (!slots[i].ready) continue;  // a full gauge calls
     const double glow = 0.35 + 0.3 * std::sin(double(stage::ticks()) / 6 + i);

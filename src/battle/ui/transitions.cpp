@@ -8,9 +8,9 @@
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "data/texts.h"
+#include "menus/map_menu.h"
 #include "shell/bgm.h"
 #include "shell/game.h"
-#include "shell/main.h"
 #include "stage/stage.h"
 
 using stage::Canvas;
@@ -66,15 +66,6 @@ std::string sleepingSky() {
          "452C220 404 420 424 560 432C740 442 880 420 1000 434V560H0Z\" fill=\"url(#h)\"/></svg>";
 }
 
-// The game is over: what comes next begins at the title, with everything as new.
-void quitFromGameOver() {
-  Game::win = false;
-  Game::gameOver = true;
-  Game::tempSave.clear();
-  Game::endBattle();
-  Main::initMore();
-}
-
 }  // namespace
 
 Transitions::Transitions(BattleMenu& menu) : Clip("transitions"), menu(menu) {
@@ -112,7 +103,7 @@ void Transitions::script() {
     BGM::play(BGM::GAME_OVER);
   } else if (now == morning) {
     stop();
-    quitFromGameOver();
+    MapMenu::quitFromGameOver();
   }
 }
 

@@ -470,6 +470,7 @@ TEST_F(BattleRules, AChildWinsTheFirstFights) {
       Game::foes = &waves;
       Game::startBattle();
       while (Game::mode == Game::BATTLE) {
+        pilot::takeRewards();
         if (Battle::menu && Battle::menu->speaking()) Battle::menu->nextText();
         if (Battle::menu && Battle::menu->turnStarted)
           pilot::command("attack", vuza().skillsLimit[0], Battle::randomFoe());

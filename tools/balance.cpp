@@ -156,6 +156,8 @@ void fight(const std::vector<battles::Wave>& waves, Count& count) {
     fallen = int(Battle::players.size()) - Battle::playerCount();
     if (rounds > 80 && Battle::menu && Battle::menu->turnStarted) pilot::command("tactics", Spells::flee);
     else pilot::playBattle();
+    // Without the night that would follow: the journey goes on.
+    if (Battle::end && Battle::playersDead()) Game::win = false, Game::endBattle();
   }
   for (const Player* hero : Game::party) magic -= hero->maxMP - hero->realMP;
   ++count.fights;

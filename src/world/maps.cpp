@@ -243,19 +243,22 @@ void Maps::nextMap() {
 // Its neighbours are painted while the hero looks round here.
 void Maps::prepareNeighbours() {
   ahead.clear();
+  rims.clear();
   const double scale = drawnScale;
   std::vector<const MapScreen*> next;
   for (auto& side : {LEFT, RIGHT, UP, DOWN})
     if (auto* there = Screens::find(worldAt(side)); there && !screen->shut.count(side)) next.push_back(there);
   for (auto* there : next) {
     auto painted = ScreenArt::of(*there);
-    ahead.push_back(painted);
+    auto rim = art::rim(Theme::find(there->theme));
+    ahead.push_back(painted), rims.push_back(rim);
     std::vector<anim::Figure> people, foes;
     for (auto& thing : there->things)
       if (thing.kind == "npc") people.push_back(Townsperson::look(std::string(thing.word(0)), DOWN));
       else if (thing.kind == "foe" && !thing.says("unseen")) foes.push_back(MapFoe::look(thing.word(0)));
     stage::drawAhead([=] {
       painted->prepare(scale);
+      rim->at(scale);
       for (auto& figure : people) figure.prepare(scale * 0.54);
       for (auto& figure : foes)
         if (figure) figure.prepare(scale * MapFoe::sizeOf(figure));

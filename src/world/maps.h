@@ -95,7 +95,9 @@ class Maps : public stage::Clip, public FieldState {
   bool keyOf(std::string_view role) const;
 
   std::shared_ptr<const ScreenArt> art, besideArt;
-  std::vector<std::shared_ptr<const ScreenArt>> ahead;  // neighbours, drawn on worker threads
+  // Neighbours, painted on worker threads, and what surrounds them.
+  std::vector<std::shared_ptr<const ScreenArt>> ahead;
+  std::vector<std::shared_ptr<const Painting>> rims;
   std::string besideSide;
   std::vector<int> listeners;
   struct Node {

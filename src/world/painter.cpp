@@ -605,10 +605,11 @@ stage::Picture night(const Theme& theme) {
 
 std::shared_ptr<const Painting> rim(const Theme& theme) {
   static std::mutex lock;
-  static auto* known = new std::map<std::string, std::shared_ptr<const Painting>>;
+  static auto* known = new std::map<std::string, std::weak_ptr<const Painting>>;
   std::lock_guard guard(lock);
   auto& there = (*known)[theme.id];
-  if (!there) there = std::make_shared<Painting>([&theme](double scale) {
+  if (auto kept = there.lock()) return kept;
+  auto made = std::make_shared<Painting>([&theme](double scale) {
     constexpr double larger = 1.44;
     MapScreen thicket(0, "", "rim");
     thicket.theme = theme.id;
@@ -624,7 +625,8 @@ std::shared_ptr<const Painting> rim(const Theme& theme) {
     }));
     return stage::compose(canvas, {0, 0, 1000, 560});
   });
-  return there;
+  there = made;
+  return made;
 }
 
 }  // namespace art

@@ -156,6 +156,12 @@ TEST_F(Field, AFoeFightsOnceAndIsBackAfterAChangeOfArea) {
   EXPECT_EQ(tile(8, 8), FREE);
 }
 
+// The Oak's sign stands just where one attacks him from.
+TEST_F(Field, WhatOneFacesComesBeforeWhatOneStandsOn) {
+  lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\n", {}, "sign0 4 3 oakSign\nfoe0 5 3 SlimeGreen\n");
+  play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.textbox\nwalk 5 3\nuntil Game.mode=battle 60");
+}
+
 TEST_F(Field, AnErrandIsToldPaidAndRemembered) {
   lay(13, "place: 1 6\n", {}, "npc0 4 3 ellie\n");
   Items::find("muffin")->quantity = 0;

@@ -383,6 +383,7 @@ void MapMenu::talkTo(NPC& npc) { textbox->talk(npc); }
 void MapMenu::playScene(const std::vector<Page>& all) { textbox->scene(all); }
 void MapMenu::sayBunny() { showText("word.slimeBunny"); }
 bool MapMenu::isTalking() const { return textbox->visible; }
+const std::string& MapMenu::said() const { return textbox->words; }
 void MapMenu::dropPages() { textbox->more = false; }
 void MapMenu::moreText() { textbox->moreText(); }
 

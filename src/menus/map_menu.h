@@ -56,6 +56,7 @@ class MapMenu : public stage::Clip {
   void playScene(const std::vector<Page>& pages);
   void sayBunny();
   bool isTalking() const;
+  const std::string& said() const;  // the page that is shown, or was last
   void dropPages();
   void moreText();
 

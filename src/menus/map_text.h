@@ -20,7 +20,8 @@ class MapText : public stage::Clip {
   void moreText();
   void attention();  // shakes the box
 
-  bool more = false;         // another page follows
+  bool more = false;           // another page follows
+  std::string words, speaker;  // what is said, and by whom
   void draw(stage::Canvas& canvas) const override;
 
  private:
@@ -33,7 +34,6 @@ class MapText : public stage::Clip {
   bool inScene = false;
   std::deque<std::vector<Page>> waiting;
 
-  std::string words, speaker;
   anim::Figure portrait;
   bool faced = false;
   int picture = 0;

@@ -220,17 +220,6 @@ double worth(const Player& hero, const Equip& piece) {
   return sum;
 }
 
-void dress(Player& hero) {
-  for (int slot = 1; slot <= 6; ++slot) {
-    Equip*& worn = hero.slot(slot);
-    for (Equip* piece : wardrobe(hero, slot))
-      if (piece && piece->owned && !piece->equipped() && (!worn || worth(hero, *piece) > worth(hero, *worn)))
-        worn = piece;
-  }
-  hero.setEquipGraphics();
-  hero.capHPMP();
-}
-
 // When every foe left likes to be hit by it, another weapon is worth the turn.
 bool changeWeapon(Player& hero) {
   auto suits = [&](const Equip& weapon) {
@@ -266,25 +255,6 @@ double worth(const Player& hero, Spell& spell) {
   return gain / std::max(1, price);
 }
 
-void learn(Player& hero) {
-  for (;;) {
-    Spell* best = nullptr;
-    bool bonus = false;
-    double most = 0;
-    auto consider = [&](Spell* spell, bool shared) {
-      if (!spell || !spell->owned || spell->level >= spell->levels() || spell->AP[spell->level] > hero.AP) return;
-      if (Spells::inUse(hero, *spell) || !Spells::canLearnSkill(hero, *spell, shared)) return;
-      if (double gain = worth(hero, *spell); gain > most) most = gain, best = spell, bonus = shared;
-    };
-    for (Spell* spell : hero.skillsMain) consider(spell, false);
-    for (int i = 0; i < 3; ++i) consider(hero.skillsLimit[i], false);
-    for (Spell* spell : Spells::getBonusSkills(hero)) consider(spell, true);
-    if (!best) return;
-    hero.AP -= best->AP[best->level++];
-    if (bonus) Spells::learnBonusSpell(hero, *best);
-  }
-}
-
 }  // namespace
 
 void command(const std::string& menu, Battle::Selected what, Target* target) {
@@ -316,15 +286,44 @@ void playBattle() {
   command(strike.menu, strike.spell, strike.target);
 }
 
+Equip* betterPiece(const Player& hero, int slot, const std::function<bool(const Equip&)>& there) {
+  const Equip* worn = const_cast<Player&>(hero).slot(slot);
+  double most = worn ? worth(hero, *worn) : -1;
+  Equip* best = nullptr;
+  for (Equip* piece : wardrobe(hero, slot))
+    if (piece && there(*piece) && worth(hero, *piece) > most) most = worth(hero, *piece), best = piece;
+  return best;
+}
+
+Wish nextSkill(Player& hero) {
+  Skills::setUser(&hero);  // skills are read at his level
+  Wish best;
+  double most = 0;
+  auto consider = [&](Spell* spell, bool shared) {
+    if (!spell || !spell->owned || spell->level >= spell->levels() || spell->AP[spell->level] > hero.AP) return;
+    if (Spells::inUse(hero, *spell) || !Spells::canLearnSkill(hero, *spell, shared)) return;
+    if (double gain = worth(hero, *spell); gain > most) most = gain, best = {spell, shared};
+  };
+  for (Spell* spell : hero.skillsMain) consider(spell, false);
+  for (int i = 0; i < 3; ++i) consider(hero.skillsLimit[i], false);
+  for (Spell* spell : Spells::getBonusSkills(hero)) consider(spell, true);
+  Skills::setUser(nullptr);
+  return best;
+}
+
 void prepareParty() {
   for (Player* hero : Game::party) {
-    Skills::setUser(hero);  // skills are read at this one's levels
-    dress(*hero);
+    for (int slot = 1; slot <= 6; ++slot)
+      while (Equip* piece = betterPiece(*hero, slot, isFree)) hero->slot(slot) = piece;
+    hero->setEquipGraphics();
+    hero->capHPMP();
     for (Equip* piece : hero->worn())
       while (piece && piece->forge()) continue;
-    learn(*hero);
+    for (Wish wish = nextSkill(*hero); wish.skill; wish = nextSkill(*hero)) {
+      hero->AP -= wish.skill->AP[wish.skill->level++];
+      if (wish.shared) Spells::learnBonusSpell(*hero, *wish.skill);
+    }
   }
-  Skills::setUser(nullptr);
 }
 
 }  // namespace pilot

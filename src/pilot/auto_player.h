@@ -2,9 +2,11 @@
 // when there are many, changes a weapon that only feeds the foe, reads what is said and takes the rewards. Between the
 // battles he learns skills and wears the best of what is owned.
 #pragma once
+#include <functional>
 #include <string>
 
 #include "battle/battle.h"
+#include "data/equips.h"
 
 namespace pilot {
 
@@ -16,7 +18,16 @@ bool takeRewards();  // leaves a battle that is won, as soon as everything has b
 // those that reach a whole side).
 void command(const std::string& menu, Battle::Selected what, Target* target = nullptr);
 
-// Learns, dresses and forges for the whole party.
+// What he would like next for one of the party; null: nothing. Of equipment, among what `there` says is to be had.
+Equip* betterPiece(const Player& hero, int slot, const std::function<bool(const Equip&)>& there);
+inline bool isFree(const Equip& piece) { return piece.owned && !piece.equipped(); }
+struct Wish {
+  Spell* skill = nullptr;
+  bool shared = false;  // one of those that several could learn
+};
+Wish nextSkill(Player& hero);
+
+// Learns, dresses and forges for the whole party at once, without any menu.
 void prepareParty();
 
 }  // namespace pilot

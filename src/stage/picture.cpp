@@ -13,6 +13,7 @@
 
 #include "stage/content.h"
 #include "stage/log.h"
+#include "stage/ticker.h"
 
 namespace stage {
 namespace {
@@ -401,7 +402,9 @@ Studio& studio() {
 
 }  // namespace
 
-void drawAhead(std::function<void()> work) { studio().add(std::move(work)); }
+void drawAhead(std::function<void()> work) {
+  if (Ticker::watched) studio().add(std::move(work));
+}
 void finishDrawing() { studio().finish(); }
 
 }  // namespace stage

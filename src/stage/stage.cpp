@@ -266,7 +266,10 @@ int listen(Input::Kind kind, std::function<void(const Input&)> run) {
 
 void stopListening(int number) { state().listeners.erase(number); }
 
-void draw(Canvas& canvas) { Ticker::draw(*state().root, canvas); }
+void draw(Canvas& canvas) {
+  Ticker::watched = true;
+  Ticker::draw(*state().root, canvas);
+}
 Clip* touchedAt(Point there) { return Ticker::touched(*state().root, there); }
 
 // ---------------------------------------------------------------- the inner side

@@ -1,4 +1,4 @@
-// The inner side of the stage, for clip.cpp and stage.cpp only.
+// The inner side of the stage, for its own files only.
 #pragma once
 #include <memory>
 
@@ -16,6 +16,8 @@ class Ticker {
   static bool runScripts(Clip& clip);  // answers whether any was due
   static void draw(const Clip& clip, Canvas& canvas);
   static Clip* touched(const Clip& clip, Point there);  // `there` in the parent's units
+
+  static inline bool watched = false;  // somebody looks: something has been drawn
 };
 
 }  // namespace stage

@@ -1,4 +1,5 @@
 // Chickens and pigs, the slime bunny that heals, and the slime cats that take one along.
+#include "menus/map_menu.h"
 #include "save/medals.h"
 #include "stage/chance.h"
 #include "stage/sound.h"
@@ -83,6 +84,7 @@ void WarpCat::place() {
 
 void WarpCat::use(MapPlayer& hero) {
   maps.interact.clear();
+  if (!maps.leads(number)) return maps.menu.showText("shut.cat");
   ++maps.busy;
   hero.gesture();
   hero.facing = DOWN;

@@ -178,23 +178,26 @@ void MapPlayer::setCave() {
 
 // ---------------------------------------------------------------- acting
 
+// What he faces comes before what he stands on: whoever attacks a foe from the place of a sign wants to fight, not to read.
 void MapPlayer::interact() {
   auto things = maps.objectData;
+  const bool acts = !maps.interact.empty();
+  auto talk = [this](MapThing& thing) {
+    maps.interact.clear();
+    thing.talk(*this);
+    bubble = false;
+  };
   for (auto& link : things) {
     MapThing* thing = link.get();
-    if (!thing) continue;
-    bool reads = false;
-    if (thing->cell == facedCell() && maps.tileAt(facedCell()) > WALL && !maps.interact.empty()) {
-      if (thing->speaks(true)) reads = !maps.menu.shows("players");
-      else thing->use(*this);
-    }
-    bool here = thing->cell == cell && thing->speaks(false) && !maps.menu.shows("players") && !maps.menu.shows("equips") &&
-                (!Options::keyboard || facing == UP);
-    if (!reads && !here) continue;
-    maps.interact.clear();
-    thing->talk(*this);
-    bubble = false;
+    if (!thing || maps.interact.empty() || thing->cell != facedCell() || maps.tileAt(facedCell()) <= WALL) continue;
+    if (!thing->speaks(true)) thing->use(*this);
+    else if (!maps.menu.shows("players")) talk(*thing);
   }
+  if (acts && maps.interact.empty()) return;
+  for (auto& link : things)
+    if (MapThing* thing = link.get(); thing && thing->cell == cell && thing->speaks(false) && !maps.menu.shows("players") &&
+                                      !maps.menu.shows("equips") && (!Options::keyboard || facing == UP))
+      talk(*thing);
 }
 
 void MapPlayer::getHeal() {

@@ -278,17 +278,22 @@ void Maps::slideBeside(const std::string& side) {
   if (auto* there = Screens::find(worldAt(side))) besideArt = ScreenArt::of(*there);
 }
 
+namespace {
+constexpr int junctionScreen = 119;
+struct WarpPoint {
+  Cell hero, place;
+};
+// Where each cat leads from the junction. There, its partner sits above the cell on which one lands.
+constexpr WarpPoint points[] = {{{8, 3}, {1, 6}}, {{6, 3}, {4, 5}}, {{2, 3}, {7, 5}}, {{6, 2}, {6, 9}},
+                                {{3, 8}, {2, 9}}, {{5, 7}, {10, 5}}, {{7, 8}, {0, 2}}, {{9, 5}, {5, 2}},
+                                {{11, 6}, {9, 3}}, {{5, 5}, {8, 0}}, {{8, 7}, {12, 6}}, {{5, 6}, {12, 1}}};
+}  // namespace
+
+bool Maps::leads(int cat) const { return screenNo() != junctionScreen || Screens::at(points[cat].place); }
+
 void Maps::warp() {
-  struct Point {
-    Cell hero, place;
-  };
-  // Where each cat leads from the junction. There, its partner sits above the cell on which one lands.
-  static constexpr Point points[] = {{{8, 3}, {1, 6}}, {{6, 3}, {4, 5}}, {{2, 3}, {7, 5}}, {{6, 2}, {6, 9}},
-                                     {{3, 8}, {2, 9}}, {{5, 7}, {10, 5}}, {{7, 8}, {0, 2}}, {{9, 5}, {5, 2}},
-                                     {{11, 6}, {9, 3}}, {{5, 5}, {8, 0}}, {{8, 7}, {12, 6}}, {{5, 6}, {12, 1}}};
   static constexpr Cell junction[] = {{3, 4}, {5, 4}, {7, 4}, {9, 4}, {11, 4}, {2, 6}, {4, 6}, {6, 6}, {8, 6}, {10, 6}, {1, 4}, {12, 6}};
   if (warpID < 0 || warpID >= 12) return;
-  const int junctionScreen = 119;
   if (screenNo() == junctionScreen) warpTarget = Target{points[warpID].hero, points[warpID].place};
   else warpTarget = Target{junction[warpID], {11, 0}};
 }
@@ -352,9 +357,12 @@ void Maps::updateNPCs() {
 
 bool Maps::tryNode(Cell from, const std::string& side) const {
   if (Options::walkThroughWalls) return true;
-  Cell next = from + stepTo(side);
-  if (!next.inside()) return !isShut(side);
-  int to = tileAt(next), out = tileAt(from);
+  if (!(from + stepTo(side)).inside()) return !isShut(side);
+  return !from.inside() || open(grid, from, side);
+}
+
+bool Maps::open(const Tiles& grid, Cell from, const std::string& side) {
+  const int to = grid[std::size_t((from + stepTo(side)).index())], out = grid[std::size_t(from.index())];
   if (to == WALL || usable(to)) return false;
   if ((to == LILY && !Items::leafyboots->quantity) || (to == LAVA && !Items::thermalboots->quantity) ||
       (to == CLOUD && !Items::wingedboots->quantity))

@@ -37,13 +37,15 @@ class Maps : public stage::Clip, public FieldState {
   int screenNo() const { return screen ? screen->frame : 0; }
 
   // ---- the grid
-  std::array<int, COLUMNS * ROWS> grid{};
+  using Tiles = std::array<int, COLUMNS * ROWS>;
+  Tiles grid{};
   int tileAt(Cell cell) const { return cell.inside() ? grid[std::size_t(cell.index())] : FREE; }
   void addTile(Tile code, Cell cell) {
     if (cell.inside()) grid[std::size_t(cell.index())] = code;
   }
   // May he go from one cell to its neighbour on that side?
   bool tryNode(Cell from, const std::string& side) const;
+  static bool open(const Tiles& grid, Cell from, const std::string& side);  // both lie on it
 
   // ---- what stands there
   std::vector<stage::Link<MapThing>> objectData;
@@ -63,6 +65,7 @@ class Maps : public stage::Clip, public FieldState {
   void sayShut(const std::string& side);
   void startBattle(bool now = false);
   void warp();
+  bool leads(int cat) const;  // there is something where it would take one
   int warpID = -1;
 
   // ---- input

@@ -16,6 +16,11 @@ Goods NPC::wanted() const {
 }
 bool NPC::happened() const { return !event.empty() && Events::happened(event); }
 
+std::string NPC::sign() {
+  const bool gift = flag && !rewards.empty() && happened();
+  return gift || (flag && flag2 && checkQuest(false)) ? "!" : flag && flag2 ? "..." : "";
+}
+
 bool NPC::checkQuest(bool take) {
   if (quest.empty()) return false;
   for (auto [item, count] : quest)

@@ -19,6 +19,7 @@ struct NPC : Quest {
 
   Goods wanted() const;
   bool happened() const;  // its event
+  std::string sign();     // over the head: "!" has something to give, "..." still wants something
   // Whether everything wanted is there; takes it then.
   bool checkQuest(bool take = true);
   void init() { flag = true, flag2 = false; }

@@ -21,8 +21,7 @@ void Townsperson::turn(const std::string& side) {
 void Townsperson::place() {
   if (!npc) return;
   tile(PERSON);
-  bool gift = npc->flag && !npc->rewards.empty() && npc->happened();
-  sign = gift || (npc->flag && npc->flag2 && npc->checkQuest(false)) ? "!" : npc->flag && npc->flag2 ? "..." : "";
+  sign = npc->sign();
 }
 
 void Townsperson::talk(MapPlayer& hero) {

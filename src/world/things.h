@@ -176,7 +176,7 @@ class Townsperson : public MapThing {
   void turn(const std::string& side);
   NPC* npc;
   anim::Figure figure;
-  std::string sign;  // over the head: "!" has something to give, "..." still wants something
+  std::string sign;
   int start = 0;
 };
 

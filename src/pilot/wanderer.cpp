@@ -1,0 +1,492 @@
+#include "pilot/wanderer.h"
+
+#include <algorithm>
+#include <queue>
+#include <sstream>
+
+#include "battle/player.h"
+#include "data/equips.h"
+#include "data/items.h"
+#include "data/spells.h"
+#include "menus/map_menu.h"
+#include "pilot/auto_player.h"
+#include "save/save_data.h"
+#include "shell/game.h"
+#include "shell/options.h"
+#include "stage/stage.h"
+#include "world/map_player.h"
+#include "world/npcs.h"
+
+namespace pilot {
+namespace {
+
+constexpr int CELLS = COLUMNS * ROWS;
+constexpr int CROSSING = 119;  // where the slime cats meet
+constexpr int UNKNOWN = 30;    // so many steps he would rather go for what he knows than into the unknown
+const std::string* const SIDES[] = {&LEFT, &RIGHT, &UP, &DOWN};
+
+int placeOf(int screen, Cell cell) { return screen * CELLS + cell.index(); }
+int screenOf(int place) { return place / CELLS; }
+Cell cellOf(int place) { return Cell::at(place % CELLS); }
+
+// The screen that lies on this side, if one gets there.
+int beside(int screen, const std::string& side) {
+  const MapScreen* here = Screens::find(screen);
+  if (!here || here->shut.count(side)) return 0;
+  return Screens::at(here->place + stepTo(side));
+}
+
+// Where a slime cat takes one.
+int byCat(int screen, int number) {
+  for (auto& [frame, there] : Screens::all())
+    if ((frame == CROSSING) != (screen == CROSSING))
+      for (auto& thing : there.things)
+        if (thing.kind == "cat" && thing.number == number) return placeOf(frame, {thing.whole(1), thing.whole(2)});
+  return 0;
+}
+
+std::string sideTo(Cell from, Cell to) {
+  for (auto* side : SIDES)
+    if (from + stepTo(*side) == to) return *side;
+  return {};
+}
+
+int partyLevel() {
+  double sum = 0;
+  for (const Player* hero : Game::party) sum += hero->level;
+  return int(sum / double(std::max<std::size_t>(1, Game::party.size())));
+}
+
+bool isHurt() {
+  return std::any_of(Game::party.begin(), Game::party.end(),
+                     [](const Player* hero) { return hero->getHpPercent() < 50; });
+}
+
+bool have(const char* item) { return Items::find(item)->quantity > 0; }
+
+}  // namespace
+
+void Wanderer::news(const std::string& what, const std::string& about) {
+  if (onNews) onNews(what, about);
+}
+
+// ---------------------------------------------------------------- what he knows
+
+void Wanderer::look() {
+  Maps& field = *Game::maps;
+  const bool first = !seen.count(field.screenNo());
+  Sight& sight = seen[field.screenNo()];
+  sight.grid = field.grid;
+  sight.things.clear();
+  for (auto& link : field.objectData)
+    if (link) sight.things.emplace_back(&link->plan, link->cell);
+  if (first) news("enters", field.screen->name);
+}
+
+int Wanderer::strength(int screen, int foe) const {
+  int most = 0;
+  const MapScreen& there = *Screens::find(screen);
+  if (auto battle = there.battles.find(foe); battle != there.battles.end())
+    for (auto& wave : battle->second)
+      for (auto& one : wave.foes) most = std::max(most, int(one.level));
+  auto lost = beatenBy.find({screen, foe});
+  return most + (lost == beatenBy.end() ? 0 : 2 * lost->second);
+}
+
+// How many steps more he would go for something else before this. Nothing: it doesn't draw him at all.
+std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing& thing, Cell cell, int daring) const {
+  const int tile = sight.grid[std::size_t(cell.index())];
+  const bool fresh = !done.count({screen, thing.name()});
+  if (hopeless.count(std::to_string(screen) + ' ' + thing.name())) return {};
+  auto when = [](bool wanted, int steps = 0) { return wanted ? std::optional(steps) : std::nullopt; };
+  switch (tile) {
+    case CLOSED_CHEST:
+      return when(!thing.says("secret"));
+    case PERSON: {
+      NPC* npc = NPCs::find(thing.word(0));
+      return when(fresh || (npc && npc->sign() == "!"));
+    }
+    case FACED_SIGN:
+    case SIGN_SPOT:
+    case SCENE_SPOT:
+    case ANIMAL:
+      return when(fresh);
+    case COUNTER: {
+      auto after = moneyAfter.find(std::string(thing.word(0)));
+      return when(after == moneyAfter.end() || SaveData::money > after->second * 2 + 200, 10);
+    }
+    case HELPER:
+      return thing.kind == "cat" ? when(fresh, 20) : when(fresh || isHurt());
+    case PEDESTAL:
+      return when(thing.says("take") && Maps::on(thing.whole(0)));
+    case SWITCH:
+      return when(!Maps::on(thing.whole(0)));
+    case TORCH:
+      return when(have("candle"));
+    case TREE:
+      return when(have("axe"));
+    case ROCK:
+      return when(have("hammer"));
+    case LADDER:
+      return when(have("stepladder"));
+    case KEY_BLOCK:
+      return when(have(std::string(thing.word(0)).c_str()));
+    case FOE:
+      return when(fresh && strength(screen, thing.number) <= partyLevel() + daring, 5);
+    case PUSH_BLOCK:
+    case ICE_BLOCK:
+      return when(!Maps::blockData.count(screen), 3);
+    default:
+      return {};
+  }
+}
+
+// Over all screens that he has seen; beyond their edges there is something new.
+Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
+  Maps& field = *Game::maps;
+  std::map<int, std::pair<int, int>> reached;  // place: distance, from where
+  std::priority_queue<std::pair<int, int>, std::vector<std::pair<int, int>>, std::greater<>> todo;
+  const int start = placeOf(field.screenNo(), field.player->cell);
+  auto reach = [&](int place, int distance, int from) {
+    auto [there, fresh] = reached.try_emplace(place, distance, from);
+    if (!fresh && there->second.first <= distance) return;
+    there->second = {distance, from};
+    todo.emplace(distance, place);
+  };
+  reach(start, 0, -1);
+  Goal best;
+  while (!todo.empty() && todo.top().first < best.distance) {
+    auto [distance, place] = todo.top();
+    todo.pop();
+    if (distance > reached[place].first) continue;
+    const int screen = screenOf(place);
+    const Cell cell = cellOf(place);
+    const Sight& sight = seen.at(screen);
+    auto consider = [&](const Thing& thing, Cell there) {
+      auto more = drawnTo(sight, screen, thing, there, daring);
+      if (more && distance + *more < best.distance)
+        best = {screen, cell, there, &thing, thing.name(), distance + *more};
+    };
+    for (auto& [thing, there] : sight.things) {
+      const int tile = sight.grid[std::size_t(there.index())];
+      const bool stoodOn = tile == SIGN_SPOT || tile == SCENE_SPOT;
+      if (stoodOn ? there != cell : sideTo(cell, there).empty()) continue;
+      consider(*thing, there);
+      if (tile == HELPER && thing->kind == "cat")
+        if (int to = byCat(screen, thing->number); to && seen.count(screenOf(to))) reach(to, distance + 30, place);
+      // Somebody who was beaten before, and stands in the way again.
+      if (tile == FOE && done.count({screen, thing->name()})) reach(placeOf(screen, there), distance + 40, place);
+    }
+    for (auto* side : SIDES) {
+      const Cell next = cell + stepTo(*side);
+      if (next.inside()) {
+        if (Maps::open(sight.grid, cell, *side)) reach(placeOf(screen, next), distance + 1, place);
+        continue;
+      }
+      const int other = beside(screen, *side);
+      if (!other) continue;
+      const Cell arrival{(next.x + COLUMNS) % COLUMNS, (next.y + ROWS) % ROWS};
+      if (seen.count(other)) reach(placeOf(other, arrival), distance + 2, place);
+      else if (distance + UNKNOWN < best.distance) best = {screen, cell, next, nullptr, *side, distance + UNKNOWN};
+    }
+  }
+  way.clear();
+  if (best.screen)
+    for (int place = placeOf(best.screen, best.stand); place >= 0; place = reached[place].second)
+      way.insert(way.begin(), place);
+  return best;
+}
+
+// ---------------------------------------------------------------- what he does
+
+bool Wanderer::goOn() {
+  settle();
+  if (!Game::maps) return false;
+  prepare();
+  look();
+  std::vector<int> way;
+  for (int daring = 2; daring < 30; ++daring) {
+    Goal goal = nearest(daring, way);
+    if (!goal.screen) continue;
+    const std::string what = std::to_string(goal.screen) + ' ' + goal.what;
+    news("wants", what);
+    if (++tried[what] == 60) puzzled.push_back("nothing came of " + what), hopeless.insert(what);
+    walk(way, goal);
+    return true;
+  }
+  return false;
+}
+
+// As far as this screen goes, or until somebody stands in the way.
+void Wanderer::walk(const std::vector<int>& way, const Goal& goal) {
+  const int here = Game::maps->screenNo();
+  const Sight& sight = seen.at(here);
+  std::size_t last = 0;
+  while (last + 1 < way.size() && screenOf(way[last + 1]) == here &&
+         !sideTo(cellOf(way[last]), cellOf(way[last + 1])).empty() &&
+         sight.grid[std::size_t(cellOf(way[last + 1]).index())] != FOE)
+    ++last;
+  const Cell stand = cellOf(way[last]);
+  if (last + 1 < way.size()) {
+    const int next = way[last + 1];
+    for (auto& [thing, cell] : sight.things)
+      if (thing->kind == "cat" && !sideTo(stand, cell).empty() && byCat(here, thing->number) == next) {
+        goTo(way, last);
+        return use(cell, sideTo(stand, cell));
+      }
+    if (screenOf(next) == here) {
+      goTo(way, last);
+      return use(cellOf(next), sideTo(stand, cellOf(next)));
+    }
+    for (auto* side : SIDES)
+      if (!(stand + stepTo(*side)).inside() && beside(here, *side) == screenOf(next)) {
+        goTo(way, last);
+        return leave(stand, *side);
+      }
+    return;
+  }
+  if (!goal.thing) {
+    goTo(way, last);
+    return leave(stand, goal.what);
+  }
+  const int tile = sight.grid[std::size_t(goal.cell.index())];
+  if (tile == PUSH_BLOCK || tile == ICE_BLOCK) {
+    if (!pushBlocks()) hopeless.insert(std::to_string(here) + ' ' + goal.what);
+    return;
+  }
+  goTo(way, last);
+  const Maps* field = Game::maps.get();
+  if (!field || field->screenNo() != here || field->player->cell != stand) return;  // something came between
+  if (tile == SIGN_SPOT) use(goal.cell, UP);
+  else if (tile != SCENE_SPOT) use(goal.cell, sideTo(stand, goal.cell));
+  if (tile == FOE && !Maps::mark(Maps::foeData, here, goal.thing->number)) return;
+  done.insert({here, goal.what});
+  if (tile == COUNTER) shop(std::string(goal.thing->word(0)));
+}
+
+void Wanderer::key(const std::string& key, int ticks) { pilot.run("key " + key + ' ' + std::to_string(ticks)); }
+
+// Pointer or keys, as the options say.
+void Wanderer::goTo(const std::vector<int>& way, std::size_t last) {
+  Maps& field = *Game::maps;
+  const int here = field.screenNo();
+  if (!Options::keyboard) {
+    const Cell to = cellOf(way[last]);
+    const bool border = !to.x || !to.y || to.x == COLUMNS - 1 || to.y == ROWS - 1;
+    // A press on the border would lead out of the screen.
+    if (last && !border) pilot.run("walk " + std::to_string(to.x) + ' ' + std::to_string(to.y)), settle();
+    return;
+  }
+  for (std::size_t i = 1; i <= last; ++i) {
+    if (!Game::maps || Game::maps->screenNo() != here || Game::maps->player->cell != cellOf(way[i - 1])) return;
+    key(sideTo(cellOf(way[i - 1]), cellOf(way[i])), 2);
+    settle();
+  }
+}
+
+void Wanderer::leave(Cell cell, const std::string& side) {
+  if (!Game::maps) return;
+  if (Options::keyboard) key(side, 2);
+  else pilot.run("walk " + std::to_string(cell.x) + ' ' + std::to_string(cell.y));
+  settle();
+}
+
+void Wanderer::use(Cell cell, const std::string& side) {
+  if (!Game::maps) return;
+  if (Options::keyboard) key(side, 2), settle(), key("space", 2);
+  else pilot.run("walk " + std::to_string(cell.x) + ' ' + std::to_string(cell.y));
+  settle();
+}
+
+// Any way that brings all blocks to their goals, or him to something that he can't get to now.
+bool Wanderer::pushBlocks() {
+  Maps& field = *Game::maps;
+  const int here = field.screenNo();
+  const Sight sight = seen.at(here);
+  const Cells now = within(field.grid, field.player->cell);
+  auto near = [&](const Cells& reached, Cell cell) {
+    for (auto* side : SIDES)
+      if (Cell stand = cell + stepTo(*side); stand.inside() && reached[std::size_t(stand.index())]) return true;
+    return false;
+  };
+  auto pushes = solveBlocks(field.grid, field.player->cell, [&](const Blocks& blocks, const Cells& reached) {
+    if (!field.blockPuzzle.empty() && std::all_of(field.blockPuzzle.begin(), field.blockPuzzle.end(),
+                                                  [&](Cell goal) { return blocks.solid[std::size_t(goal.index())]; }))
+      return true;
+    for (auto& [thing, cell] : sight.things)
+      if (thing->kind != "push" && !near(now, cell) && near(reached, cell) && drawnTo(sight, here, *thing, cell, 2))
+        return true;
+    for (std::size_t i = 0; i < CELLS; ++i)
+      for (auto* side : SIDES)
+        if (reached[i] && !now[i] && !(Cell::at(int(i)) + stepTo(*side)).inside() && beside(here, *side) &&
+            !seen.count(beside(here, *side)))
+          return true;
+    return false;
+  });
+  for (auto& push : pushes) {
+    if (!Game::maps || Game::maps->screenNo() != here) return true;
+    // There is a way to where he has to stand.
+    const Maps::Tiles grid = Game::maps->grid;
+    std::map<int, int> from;
+    std::queue<int> todo;
+    todo.push(Game::maps->player->cell.index()), from[todo.front()] = -1;
+    while (!todo.empty() && !from.count(push.stand.index())) {
+      const int at = todo.front();
+      todo.pop();
+      for (auto* side : SIDES)
+        if (Cell next = Cell::at(at) + stepTo(*side);
+            next.inside() && Maps::open(grid, Cell::at(at), *side) && from.try_emplace(next.index(), at).second)
+          todo.push(next.index());
+    }
+    std::vector<int> way;
+    for (int at = push.stand.index(); at >= 0; at = from[at]) way.insert(way.begin(), placeOf(here, Cell::at(at)));
+    goTo(way, way.size() - 1);
+    use(push.block, push.side);
+  }
+  return !pushes.empty();
+}
+
+// ---------------------------------------------------------------- what lies behind the buttons
+
+// Things on the open page, one after the other. False if one isn't there.
+bool Wanderer::press(std::initializer_list<std::string> things) {
+  for (auto& thing : things) {
+    if (Game::maps && Game::maps->menu.shows(thing)) continue;  // another press would close it
+    if (pilot.run("press " + thing)) continue;
+    puzzled.push_back(pilot.error.substr(0, 300));
+    return false;
+  }
+  return true;
+}
+
+// Wears the best of what there is, forges it, learns, and eats what makes strong for good.
+void Wanderer::prepare() {
+  for (Player* hero : Game::party) {
+    const std::string number = std::to_string(hero->playerNo), who = "playerSelect.p" + number;
+    for (int slot = 1; slot <= 6; ++slot) {
+      const std::string place = std::to_string(slot), list = slot > 3 ? "equipList2." : "equipList.";
+      if (Equip* piece = betterPiece(*hero, slot, isFree);
+          piece && !press({"equips", who, "slot" + place, list + std::string(piece->key)}))
+        return;
+      Equip* worn = hero->slot(slot);
+      while (worn && worn->upgradable() && worn->hasMaterials())
+        if (const int level = worn->level; !press({"equips", who, "f" + place, "upgrade"}) || worn->level == level)
+          return;
+    }
+    for (Wish wish = nextSkill(*hero); wish.skill; wish = nextSkill(*hero))
+      if (const int level = wish.skill->level; !press({"skills", who, "page." + std::string(wish.shared ? "p2" : "p1"),
+                                                       "skills." + std::string(wish.skill->key), "learn"}) ||
+                                               wish.skill->level == level)
+        return;
+    for (Item* food : Items::STAT_LIST)
+      if (food && food->quantity &&
+          !press({"items", "itemsSelect.p1", "content." + std::string(food->key), "content.p" + number}))
+        return;
+  }
+  if (!Game::maps->menu.currentMenu.empty()) key("escape", 1);
+}
+
+// New clothes first, then something to eat for the road.
+void Wanderer::shop(const std::string& wares) {
+  const std::vector<Equip*>* racks[] = {&Equips::EQUIP_SHOP_1, &Equips::EQUIP_SHOP_2, &Equips::EQUIP_SHOP_3};
+  news("shops", wares);
+  if (wares.starts_with("EQUIP") && press({"page.buy"})) {
+    auto& rack = *racks[std::size_t(wares.back() - '1')];
+    auto there = [&](const Equip& piece) {
+      return !piece.owned && piece.cost <= SaveData::money && std::count(rack.begin(), rack.end(), &piece);
+    };
+    for (Player* hero : Game::party)
+      for (int slot = 1; slot <= 6; ++slot)
+        if (Equip* piece = betterPiece(*hero, slot, there);
+            piece && !press({"shelf." + std::string(piece->key), "buyItem"}))
+          return;
+  } else if (wares == "FOOD_SHOP" && press({"page.buy"})) {
+    for (Item* food : Items::FOOD_SHOP)
+      while (food->quantity < 3 && food->cost * 3 < SaveData::money)
+        if (!press({"shelf." + std::string(food->key), "buyItem"})) return;
+  }
+  moneyAfter[wares] = SaveData::money;
+  press({"exit"});
+}
+
+bool Wanderer::save(int slot) {
+  const std::string place = "slot" + std::to_string(slot);
+  if (!press({"save", place})) return false;
+  if (stage::root().find("question")) press({"question.yes"});
+  tick(2);
+  news("saves");
+  return true;
+}
+
+// ---------------------------------------------------------------- his notebook
+
+std::string Wanderer::notes() const {
+  std::ostringstream out;
+  for (auto& [screen, sight] : seen) {
+    out << "screen " << screen;
+    for (int tile : sight.grid) out << ' ' << tile;
+    for (auto& [thing, cell] : sight.things) out << ' ' << thing->name() << ' ' << cell.index();
+    out << '\n';
+  }
+  for (auto& [screen, what] : done) out << "done " << screen << ' ' << what << '\n';
+  for (auto& [shop, money] : moneyAfter) out << "shop " << money << ' ' << shop << '\n';
+  return out.str();
+}
+
+void Wanderer::remember(const std::string& notes) {
+  seen.clear(), done.clear(), moneyAfter.clear();
+  std::istringstream lines(notes);
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream in(line);
+    std::string what, name;
+    int number = 0, cell = 0;
+    in >> what >> number;
+    if (what == "screen") {
+      Sight& sight = seen[number];
+      for (int& tile : sight.grid) in >> tile;
+      while (in >> name >> cell)
+        for (auto& thing : Screens::find(number)->things)
+          if (thing.name() == name) sight.things.emplace_back(&thing, Cell::at(cell));
+    } else if (in >> name) {
+      if (what == "done") done.insert({number, name});
+      else moneyAfter[name] = number;
+    }
+  }
+}
+
+// ---------------------------------------------------------------- what happens meanwhile
+
+void Wanderer::settle() {
+  for (int calm = 0, most = 30 * 3600; calm < 3 && most; --most) {
+    if (Game::mode == Game::BATTLE) {
+      if (!std::exchange(fighting, true)) ++fights, news("fights");
+      calm = 0;
+      tick();
+      continue;
+    }
+    if (std::exchange(fighting, false) && !Game::win) ++lost, ++beatenBy[{Game::mapNo, Game::battleNo}];
+    if (Game::mode == Game::MAIN_MENU) return;
+    Maps* field = Game::maps.get();
+    const bool free = field && field->player && !field->busy && !field->player->busy && field->player->cell.inside();
+    if (field && field->menu.isTalking()) read(), calm = 0;
+    else calm = free ? calm + 1 : 0, tick();
+  }
+  if (Maps* field = Game::maps.get(); field && field->menu.showsTreasure()) {
+    tick(10);
+    news("finds");
+    tick(45);
+    pilot.run("press treasurebox.close");
+  }
+}
+
+// At the pace of somebody who likes to read.
+void Wanderer::read() {
+  const std::string words = Game::maps->menu.said();
+  tick(12);
+  news("says", words);
+  tick(int(words.size() * 1.4));
+  if (Options::keyboard) key("space", 1);
+  else pilot.run("press mapMenu.textbox");
+}
+
+}  // namespace pilot

@@ -1,0 +1,181 @@
+// build/journey [--film DIR] [--thoughts] [SEED]: somebody plays the first part of the story, from "New Game" until the
+// Crystal Golem sleeps: one day by pointer, the next by keys, with what a new player knows. Now and then he saves, ends
+// the game, and goes on another day. Tells for each stay on a screen how the party is and how long it took; --film
+// takes a picture of all that is new to him. Ends with status 0 only if the Golem sleeps.
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+
+#include "battle/player.h"
+#include "data/texts.h"
+#include "pilot/auto_player.h"
+#include "pilot/wanderer.h"
+#include "save/save_data.h"
+#include "shell/events.h"
+#include "shell/game.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/log.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+#include "world/map_player.h"
+
+namespace {
+
+namespace files = std::filesystem;
+
+enum Ending { ASLEEP = 0, STUCK = 1, GOES_ON = 10 };
+
+files::path film, profile;
+bool thoughts = false;
+int seed = 1;
+
+std::string clock(long ticks) {
+  char text[48];
+  std::snprintf(text, sizeof text, "%ld:%02ld", ticks / 30 / 60, ticks / 30 % 60);
+  return text;
+}
+
+// What happened since he came to a screen.
+class Diary {
+ public:
+  explicit Diary(pilot::Wanderer& hero) : hero(hero) {}
+
+  void note(const std::string& what) {
+    if (what == "enters") first = true;
+    if (what == "finds") ++finds;
+    if (what == "says") ++pages;
+  }
+  // At each change of screen; the last line is that of the screen he leaves.
+  void turn(int now) {
+    if (now == screen) return;
+    if (screen && (first || finds || hero.fights > fights)) line();
+    screen = now, began = stage::ticks(), fights = hero.fights, lost = hero.lost, finds = pages = 0, first = false;
+  }
+
+ private:
+  void line() {
+    std::string party;
+    int health = 0;
+    for (const Player* one : Game::party) {
+      party += (party.empty() ? "" : ", ") + one->graphicType + ' ' + std::to_string(int(one->level));
+      health += one->getHpPercent();
+    }
+    const MapScreen* there = Screens::find(screen);
+    std::printf("%6s  %3d %-20s %-38s %3d%%  %5s  %2d fights  %2d finds  %2d pages%s\n",
+                clock(SaveData::playTime * 30L).c_str(), screen, there->name.empty() ? "-" : text(there->name).c_str(),
+                party.c_str(), health / int(Game::party.size()), clock(stage::ticks() - began).c_str(),
+                hero.fights - fights, finds, pages, hero.lost > lost ? "  LOST" : "");
+    std::fflush(stdout);
+  }
+
+  pilot::Wanderer& hero;
+  int screen = 0, fights = 0, lost = 0, finds = 0, pages = 0;
+  long began = 0;
+  bool first = false;
+};
+
+// From the very first picture, or the title, into the game.
+bool begin(pilot::Pilot& player, int slot) {
+  auto run = [&](const std::string& line) { return player.run(line) || !(std::cout << player.error << std::endl); };
+  if (!stage::root().find("title") &&
+      !(run("press language1") && run("wait 5") && run("press splash") && run("wait 20")))
+    return false;
+  if (stage::root().find("skip") && !(run("press skip") && run("wait 20"))) return false;
+  if (slot ? !(run("press continue") && run("wait 20") && run("press slot" + std::to_string(slot)))
+           : !run("press newGame"))
+    return false;
+  return run("until Game.mode=map 100") && run("wait 20");
+}
+
+std::string read(const files::path& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+Ending play(int day) {
+  constexpr int screensADay = 9, autosave = 8;
+  stage::storeFolder(profile);
+  stage::rules.seed(std::uint64_t(seed * 100 + day)), stage::looks.seed(std::uint64_t(day));
+  Main::play();
+  pilot::Pilot player;
+  pilot::Wanderer hero(player);
+  Diary diary(hero);
+  int pictures = 0, screens = 0;
+  std::string notes;
+  hero.onNews = [&](const std::string& what, const std::string& about) {
+    if (thoughts) std::cout << "        " << what << ' ' << about << std::endl;
+    if (what == "wants") return;
+    if (what == "enters") {
+      diary.turn(Game::maps->screenNo());
+      notes = hero.notes();
+      ++screens;
+    }
+    diary.note(what);
+    if (film.empty()) return;
+    char name[64];
+    std::snprintf(name, sizeof name, "%d-%04d-%d-%s.png", day, ++pictures,
+                  Game::maps ? Game::maps->screenNo() : Game::mapNo, what.c_str());
+    player.run("shot " + (film / name).string());
+  };
+  pilot::autoOn = true;
+  if (day > 1) hero.remember(read(profile / "notes"));
+  if (!begin(player, day > 1)) return STUCK;
+  Options::keyboard = day % 2 == 0;
+  while (!Events::happened("GOLEM_DEFEATED")) {
+    if (Game::mode == Game::MAIN_MENU) {  // all is lost: from where the game was last saved
+      std::cout << "        beaten" << std::endl;
+      hero.remember(notes);
+      if (!begin(player, autosave)) return STUCK;
+      continue;
+    }
+    if (!hero.goOn()) break;
+    if (Game::maps) diary.turn(Game::maps->screenNo());
+    if (screens < screensADay || !Game::maps) continue;
+    if (!hero.save(1)) return STUCK;
+    std::ofstream(profile / "notes") << hero.notes();
+    std::cout << "        good night" << std::endl;
+    return GOES_ON;
+  }
+  diary.turn(-1);
+  for (auto& what : hero.puzzled) std::cout << what << std::endl;
+  return Events::happened("GOLEM_DEFEATED") ? ASLEEP : STUCK;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  for (int i = 1; i < count; ++i)
+    if (!std::strcmp(words[i], "--film") && i + 1 < count) film = words[++i];
+    else if (!std::strcmp(words[i], "--thoughts")) thoughts = true;
+    else seed = std::atoi(words[i]);
+  if (!film.empty()) files::create_directories(film);
+  char folder[] = "/tmp/valdrune4-journey-XXXXXX";
+  profile = mkdtemp(folder);
+  int ending = GOES_ON;
+  // Each day is a program of its own: only what was saved is left of the last one.
+  for (int day = 1; ending == GOES_ON && day < 20; ++day) {
+    std::cout.flush();
+    const pid_t today = fork();
+    if (!today) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
+      const Ending end = play(day);
+      stage::finishStores();
+      std::cout.flush();
+      _exit(end);
+    }
+    int status = 0;
+    waitpid(today, &status, 0);
+    ending = WIFEXITED(status) ? WEXITSTATUS(status) : STUCK;
+  }
+  files::remove_all(profile);
+  std::cout << (ending == ASLEEP ? "The Crystal Golem sleeps." : "He doesn't get any further.") << std::endl;
+  return ending;
+}

@@ -11,7 +11,7 @@ const struct Profile {
   bool own = !getenv("VALDRUNE_TESTS") && mkdtemp(folder);
   Profile() {
     if (!own) return;
-    for (auto* name : {"XDG_DATA_HOME", "XDG_RUNTIME_DIR", "VALDRUNE_TESTS"}) setenv(name, folder, 1);
+    for (auto* name : {"HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "VALDRUNE_TESTS"}) setenv(name, folder, 1);
   }
   ~Profile() {
     std::error_code ignored;

@@ -137,7 +137,9 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
     if (good.isNull()) bad = {"a text"};
     for (const Json& wrong : bad) {
       // Real numbers of some use: the limit gauge, bonuses, summon power and the hardest blow.
-      if (wrong == Json(0.5) && (way.find("playerData") != way.npos || way.find("misc/3") != way.npos || way.find("gameStats/5") != way.npos)) continue;
+      if (wrong == Json(0.5) &&
+          (way.find("playerData") != way.npos || way.find("misc/3") != way.npos || way.find("gameStats/5") != way.npos))
+        continue;
       leaf = wrong;
       EXPECT_FALSE(SaveData::isTrustworthy(record)) << way << " " << wrong.write();
     }
@@ -149,8 +151,10 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
   for (auto& key : before.names()) {
     Json cut = before;
     cut.remove(key);
-    bool optional = key == "blocks" || key == "cheats" || key == "textFlags" || key == "questNo" || key == "area" || key == "equipUsage" || key == "spellUsage" || key == "rareItemCosts";
-    EXPECT_EQ(SaveData::isTrustworthy(cut), optional && key[0] != 'e' && key != "spellUsage" && key != "rareItemCosts") << key;
+    bool optional = key == "blocks" || key == "cheats" || key == "textFlags" || key == "questNo" || key == "area" ||
+                    key == "equipUsage" || key == "spellUsage" || key == "rareItemCosts";
+    EXPECT_EQ(SaveData::isTrustworthy(cut), optional && key[0] != 'e' && key != "spellUsage" && key != "rareItemCosts")
+        << key;
   }
   struct Change {
     const char* what;
@@ -158,16 +162,28 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
   };
   auto hero = [](Json& r, std::size_t i) -> Json& { return const_cast<Json&>(r["playerData"].at(i)); };
   for (auto& [what, make] : std::vector<Change>{
-           {"a hero twice", [](Json& r) { r.set("party", Json::array({4, 1, 1, 2})); }},
-           {"a fifth hero", [](Json& r) { r.set("party", Json::array({4, 1, 2, 5})); }},
+           {"a hero twice",
+            [](Json& r) {
+              r.set("party", Json::array({4, 1, 1, 2}));
+            }},
+           {"a fifth hero",
+            [](Json& r) {
+              r.set("party", Json::array({4, 1, 2, 5}));
+            }},
            {"heroes without data", [](Json& r) { r.set("playerData", Json::array({r["playerData"].at(0)})); }},
-           {"a hat for a sword", [&](Json& r) { const_cast<Json&>(hero(r, 0).at(3)).set(0, Equips::MALE_HATS[1]->ID); }},
+           {"a hat for a sword",
+            [&](Json& r) { const_cast<Json&>(hero(r, 0).at(3)).set(0, Equips::MALE_HATS[1]->ID); }},
            {"more experience than the level has room for", [&](Json& r) { hero(r, 1).set(5, 1e12); }},
            {"a screen that isn't there", [](Json& r) { const_cast<Json&>(r["mapData"]).set(0, 50); }},
            {"an unknown foe", [](Json& r) { r.set("scans", Json::array({"foes::Nobody"})); }},
            {"a thing that isn't a foe", [](Json& r) { r.set("scans", Json::array({"SlimeGreen"})); }},
-           {"marks of an unknown screen", [](Json& r) { const_cast<Json&>(r["mapData"]).set(6, Json::object({{"999", Json::object()}})); }},
-           {"a number that isn't one", [](Json& r) { const_cast<Json&>(r["mapData"]).set(6, Json::object({{"33x", Json::object()}})); }}}) {
+           {"marks of an unknown screen",
+            [](Json& r) {
+              const_cast<Json&>(r["mapData"]).set(6, Json::object({{"999", Json::object()}}));
+            }},
+           {"a number that isn't one", [](Json& r) {
+              const_cast<Json&>(r["mapData"]).set(6, Json::object({{"33x", Json::object()}}));
+            }}}) {
     Json changed = before;
     make(changed);
     EXPECT_FALSE(SaveData::isTrustworthy(changed)) << what;
@@ -187,11 +203,21 @@ TEST_F(Save, MangledTextsNeverGetIn) {
     for (std::size_t wounds = 1 + below(3); wounds; --wounds) {
       std::size_t at = below(mangled.size()), length = 1 + below(40);
       switch (below(5)) {
-        case 0: mangled[at] = char(below(256)); break;
-        case 1: mangled.erase(at, length); break;
-        case 2: mangled.resize(at + 1); break;
-        case 3: mangled.insert(at, mangled.substr(below(mangled.size()), length)); break;
-        case 4: mangled.insert(at, std::string(length, "0123456789[]{},\":-eE"[below(20)])); break;
+        case 0:
+          mangled[at] = char(below(256));
+          break;
+        case 1:
+          mangled.erase(at, length);
+          break;
+        case 2:
+          mangled.resize(at + 1);
+          break;
+        case 3:
+          mangled.insert(at, mangled.substr(below(mangled.size()), length));
+          break;
+        case 4:
+          mangled.insert(at, std::string(length, "0123456789[]{},\":-eE"[below(20)]));
+          break;
       }
     }
     auto record = SaveData::decode(i % 3 ? stage::toBase64(mangled) : mangled);
@@ -200,7 +226,8 @@ TEST_F(Save, MangledTextsNeverGetIn) {
   }
   EXPECT_LT(accepted, total / 4);
   EXPECT_EQ(SaveData::writeRecord(true), before);
-  for (const std::string foreign : {"", "hello", "eyJhIjoxfQ==", "bnVsbA==", "W10="}) EXPECT_FALSE(MainMenu::beginWith(foreign));
+  for (const std::string foreign : {"", "hello", "eyJhIjoxfQ==", "bnVsbA==", "W10="})
+    EXPECT_FALSE(MainMenu::beginWith(foreign));
 }
 
 TEST_F(Save, OwnFaultsArePutRight) {
@@ -295,7 +322,8 @@ TEST_F(Save, OldOrNewIsThereWhenTheGameIsKilled) {
     last = money;
   }
   EXPECT_GT(last, 0);
-  for (auto& file : files::directory_iterator(folder)) EXPECT_EQ(file.path().string().find("broken"), std::string::npos);
+  for (auto& file : files::directory_iterator(folder))
+    EXPECT_EQ(file.path().string().find("broken"), std::string::npos);
 }
 
 TEST_F(Save, DISABLED_savesUntilKilled) {

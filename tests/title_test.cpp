@@ -46,7 +46,8 @@ TEST_F(Title, EveryPageOpensInEveryLanguage) {
   begin();
   const int lines = stage::logCount();
   for (int language = 0; language < LANGUAGES; ++language)
-    for (auto* page : {"medals", "options", "continue", "gallery", "music", "concepts", "fanart", "credits", "intro", "splash", "title"}) {
+    for (auto* page : {"medals", "options", "continue", "gallery", "music", "concepts", "fanart", "credits", "intro",
+                       "splash", "title"}) {
       play("language " + std::to_string(language) + "\npage " + page);
       stage::Canvas canvas;
       stage::draw(canvas);
@@ -92,9 +93,44 @@ expect SaveData.money=100200)");
 }
 
 TEST_F(Title, TellsWhenASaveIsBroken) {
-  stage::writeStore("VDR4file1", stage::Json::object({{"savedata", stage::Json::object({{"party", stage::Json::array({4})}})}}));
+  stage::writeStore("VDR4file1",
+                    stage::Json::object({{"savedata", stage::Json::object({{"party", stage::Json::array({4})}})}}));
   begin();
-  play("page continue\npress slot1\nwait 20\npress question.ok\npress back\nwait 14\npress newGame\nwait 20\nexpect Game.mode=map");
+  play(
+      "page continue\npress slot1\nwait 20\npress question.ok\npress back\nwait 14\npress newGame\nwait 20\nexpect "
+      "Game.mode=map");
+}
+
+TEST_F(Title, SavesTravelAsFiles) {
+  begin();
+  play(
+      "newgame\nread\ndebug money\nmap 15\nwait 30\npress mapMenu.strip.save\nwait 2\npress backup\nwait 5\nshot "
+      "/dev/null\npress question.ok");
+  const std::string path = SaveData::exportFolder() + "/" + SaveData::exportName;
+  auto text = stage::readFile(path);
+  ASSERT_TRUE(text);
+  begin();
+  play(
+      "page continue\npress backup\nwait 3\npress question.file1\nwait 20\nexpect Maps.screen=15\nexpect "
+      "SaveData.money=100200");
+  stage::writeFile(path, text->substr(0, text->size() / 2));
+  play(
+      "page continue\npress backup\nwait 3\npress question.file1\nwait 3\npress question.ok\nexpect "
+      "SaveData.money=200");
+}
+
+TEST_F(Title, RestsInTheBackground) {
+  Main::play();
+  play("wait 2\npress language1\nwait 3\nkey escape\nwait 14\nkey escape\nwait 14\npress newGame\nwait 100");
+  const int before = SaveData::playTime;
+  stage::input({stage::Input::deactivate});
+  play("wait 90");
+  EXPECT_TRUE(stage::still());
+  EXPECT_EQ(SaveData::playTime, before);
+  stage::input({stage::Input::activate});
+  play("wait 90");
+  EXPECT_FALSE(stage::still());
+  EXPECT_EQ(SaveData::playTime, before + 3);
 }
 
 TEST_F(Title, KeysAreEnough) {

@@ -36,7 +36,8 @@ void MedalBox::script() {
 
 void MedalBox::draw(stage::Canvas& canvas) const {
   if (!Medals::current) return;
-  double out = std::clamp((comes - frame()) / double(comes - 2), 0.0, 1.0) + std::max(0, frame() - goes) / double(gone - goes);
+  double out =
+      std::clamp((comes - frame()) / double(comes - 2), 0.0, 1.0) + std::max(0, frame() - goes) / double(gone - goes);
   canvas.push(stage::Matrix::at(0, -stage::areaY + 8 - out * out * (height + 14)));
   kit::draw(canvas, "panel", {0, 0, width, height});
   canvas.picture(anim::icon(Medals::current->icon), stage::Matrix::at(10, 8));

@@ -31,7 +31,8 @@ int faultsIn(const Json& record) {
   }
   auto within = [&](const char* key, int least, int most) {
     const Json& value = record[key];
-    return value.isNull() || (value.isNumber() && value.number() == value.whole() && value.whole() >= least && value.whole() <= most);
+    return value.isNull() ||
+           (value.isNumber() && value.number() == value.whole() && value.whole() >= least && value.whole() <= most);
   };
   faults += !within("score", 0, 1000000) + !within("title", 1, 5);
   return faults + !(record["gallery"].isBool() || record["gallery"].isNull());

@@ -1,5 +1,5 @@
-// Medals: won once, kept for ever, over all games on this machine. With them is kept what else belongs to the player and
-// not to one game: the open gallery, the best endless battle, and the light over the title's valley.
+// Medals: won once, kept for ever, over all games on this machine. With them is kept what else belongs to the player
+// and not to one game: the open gallery, the best endless battle, and the light over the title's valley.
 #pragma once
 #include <string_view>
 

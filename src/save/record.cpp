@@ -80,7 +80,8 @@ class Pass {
   }
   // [x, y]
   void cell(Json& value, Cell& live) {
-    list(value, 2, [&](std::size_t i, Json& one) { number(one, i ? live.y : live.x, 0, i ? ROWS - 1 : COLUMNS - 1, 0); });
+    list(value, 2,
+         [&](std::size_t i, Json& one) { number(one, i ? live.y : live.x, 0, i ? ROWS - 1 : COLUMNS - 1, 0); });
   }
 
   // Marks by number: {"3": 2, "5": 1}. `known` tells whether there is such a number.
@@ -150,34 +151,47 @@ void field(Pass& pass, Json& record) {
       screen = {Game::tempSave[0], Game::tempSave[1]}, hero = {Game::tempSave[2], Game::tempSave[3]};
     pass.list(value, 19, [&](std::size_t i, Json& entry) {
       switch (i) {
-        case 0: return pass.number(entry, screen.x, 0, 99, 1);
+        case 0:
+          return pass.number(entry, screen.x, 0, 99, 1);
         case 1:
           if (pass.kind != Pass::WRITE && !Screens::at({value.at(0).whole(), value.at(1).whole()})) ++pass.faults;
           return pass.number(entry, screen.y, 0, 99, 6);
-        case 2: return pass.number(entry, hero.x, 0, COLUMNS - 1, Constants::PLAYER_X);
-        case 3: return pass.number(entry, hero.y, 0, ROWS - 1, Constants::PLAYER_Y);
+        case 2:
+          return pass.number(entry, hero.x, 0, COLUMNS - 1, Constants::PLAYER_X);
+        case 3:
+          return pass.number(entry, hero.y, 0, ROWS - 1, Constants::PLAYER_Y);
         case 4:
           return pass.numbered(entry, FieldState::blockData, isScreen,
                                [&](Json& one, std::map<int, Cell>& live) { blocks(pass, one, live); });
-        case 5: return marks(pass, entry, FieldState::bushData);
-        case 6: return marks(pass, entry, FieldState::chestData);
-        case 7: return marks(pass, entry, FieldState::foeData);
-        case 8: return marks(pass, entry, FieldState::keyData);
-        case 9: return marks(pass, entry, FieldState::ladderData);
+        case 5:
+          return marks(pass, entry, FieldState::bushData);
+        case 6:
+          return marks(pass, entry, FieldState::chestData);
+        case 7:
+          return marks(pass, entry, FieldState::foeData);
+        case 8:
+          return marks(pass, entry, FieldState::keyData);
+        case 9:
+          return marks(pass, entry, FieldState::ladderData);
         case 10:
           return pass.list(entry, FieldState::mapVisits.size(), [&](std::size_t y, Json& row) {
             auto& live = FieldState::mapVisits[y];
             pass.list(row, live.size(), [&](std::size_t x, Json& visit) { pass.flag(visit, live[x]); });
           });
-        case 11: return marks(pass, entry, FieldState::rockData);
-        case 12: return marks(pass, entry, FieldState::sceneData);
+        case 11:
+          return marks(pass, entry, FieldState::rockData);
+        case 12:
+          return marks(pass, entry, FieldState::sceneData);
         case 13:
-          return pass.numbered(entry, FieldState::switchData, isThing, [&](Json& one, bool& on) { pass.flag(one, on); });
-        case 14: return marks(pass, entry, FieldState::torchData);
+          return pass.numbered(entry, FieldState::switchData, isThing,
+                               [&](Json& one, bool& on) { pass.flag(one, on); });
+        case 14:
+          return marks(pass, entry, FieldState::torchData);
         case 15:
           return pass.list(entry, FieldState::warpData.size(),
                            [&](std::size_t n, Json& open) { pass.flag(open, FieldState::warpData[n]); });
-        case 16: return pass.flag(entry, FieldState::inCave);
+        case 16:
+          return pass.flag(entry, FieldState::inCave);
         default: {
           auto& tips = i == 17 ? MapMenu::tipCompleteFlag : MapMenu::tipStartFlag;
           pass.list(entry, tips.size(), [&](std::size_t n, Json& tip) { pass.flag(tip, tips[n]); });
@@ -202,7 +216,14 @@ struct Hero {
 };
 
 Hero entryOf(const Player& player) {
-  Hero hero{.level = int(player.level), .AP = player.AP, .EXP = player.EXP, .limit = player.limit, .bonus{}, .worn = player.worn(), .sub{}, .limits{}};
+  Hero hero{.level = int(player.level),
+            .AP = player.AP,
+            .EXP = player.EXP,
+            .limit = player.limit,
+            .bonus{},
+            .worn = player.worn(),
+            .sub{},
+            .limits{}};
   for (std::size_t i = 0; i < hero.bonus.size(); ++i) hero.bonus[i] = player.bonus[Buff::BUFFS[i]];
   for (std::size_t i = 0; i < player.skillsSub.size(); ++i)
     if (player.skillsSub[i]) hero.sub.push_back(int(i));
@@ -254,7 +275,8 @@ void learnt(Pass& pass, Json& value, std::vector<int>& live, bool limits) {
   if (!value.isArray()) ++pass.faults;
   for (const Json& place : value) {
     bool known = place.isNumber() && place.number() >= 0 && place.number() < double(Spells::BONUS_SKILLS.size()) &&
-                 place.number() == place.whole() && Spells::BONUS_SKILLS[std::size_t(place.whole())]->limitType() == limits &&
+                 place.number() == place.whole() &&
+                 Spells::BONUS_SKILLS[std::size_t(place.whole())]->limitType() == limits &&
                  std::find(live.begin(), live.end(), place.whole()) == live.end();
     if (known) live.push_back(place.whole());
     else ++pass.faults;
@@ -271,9 +293,10 @@ void heroes(Pass& pass, Json& record) {
     }
     party.clear();
     for (const Json& number : value) {
-      Player* hero = number.isNumber() && number.number() >= 1 && number.number() <= 4 && number.number() == number.whole()
-                         ? Players::PLAYERS[std::size_t(number.whole() - 1)]
-                         : nullptr;
+      Player* hero =
+          number.isNumber() && number.number() >= 1 && number.number() <= 4 && number.number() == number.whole()
+              ? Players::PLAYERS[std::size_t(number.whole() - 1)]
+              : nullptr;
       if (hero && std::find(party.begin(), party.end(), hero) == party.end()) party.push_back(hero);
       else ++pass.faults;
     }
@@ -290,20 +313,26 @@ void heroes(Pass& pass, Json& record) {
       Pass own(pass.kind == Pass::TEST ? Pass::TAKE : pass.kind);
       own.list(entry, 8, [&](std::size_t what, Json& part) {
         switch (what) {
-          case 0: return own.number(part, hero.level, 1, mostLevel, 1);
+          case 0:
+            return own.number(part, hero.level, 1, mostLevel, 1);
           case 1:
             return own.list(part, hero.bonus.size(),
                             [&](std::size_t n, Json& one) { own.number(one, hero.bonus[n], 1, 1e6, 100); });
-          case 2: return own.number(part, hero.limit, 0, 100, 0);
+          case 2:
+            return own.number(part, hero.limit, 0, 100, 0);
           case 3:
             return own.list(part, 6, [&](std::size_t n, Json& one) {
               Equip* usual[] = {first.weapon, first.armor, first.hat};
               piece(own, one, hero.worn[n], n < 3 ? usual[n] : Equips::empty);
             });
-          case 4: return learnt(own, part, hero.sub, false);
-          case 5: return own.number(part, hero.EXP, 0, std::floor(90 * std::pow(Constants::expGrowth, hero.level)), 0);
-          case 6: return own.number(part, hero.AP, 0, most, 0);
-          case 7: return learnt(own, part, hero.limits, true);
+          case 4:
+            return learnt(own, part, hero.sub, false);
+          case 5:
+            return own.number(part, hero.EXP, 0, std::floor(90 * std::pow(Constants::expGrowth, hero.level)), 0);
+          case 6:
+            return own.number(part, hero.AP, 0, most, 0);
+          case 7:
+            return learnt(own, part, hero.limits, true);
         }
       });
       pass.faults += own.faults;
@@ -317,7 +346,8 @@ void heroes(Pass& pass, Json& record) {
 void go(Pass& pass, Json& record) {
   pass.key(record, "cheats", [&](Json& value) {
     if (pass.kind != Pass::WRITE && value.isNull()) return;
-    pass.list(value, Options::cheats().size(), [&](std::size_t i, Json& on) { pass.flag(on, *Options::cheats()[i].flag); });
+    pass.list(value, Options::cheats().size(),
+              [&](std::size_t i, Json& on) { pass.flag(on, *Options::cheats()[i].flag); });
   });
 
   auto& pieces = Equips::ALL_EQUIPS;
@@ -353,10 +383,12 @@ void go(Pass& pass, Json& record) {
 
   auto eachSpell = [&](std::string_view name, auto each) {
     pass.key(record, name, [&](Json& value) {
-      pass.list(value, Spells::ALL_SPELLS.size(), [&](std::size_t i, Json& entry) { each(*Spells::ALL_SPELLS[i], entry); });
+      pass.list(value, Spells::ALL_SPELLS.size(),
+                [&](std::size_t i, Json& entry) { each(*Spells::ALL_SPELLS[i], entry); });
     });
   };
-  eachSpell("spellLevels", [&](Spell& spell, Json& value) { pass.number(value, spell.level, 0, std::max(1, spell.levels()), 0); });
+  eachSpell("spellLevels",
+            [&](Spell& spell, Json& value) { pass.number(value, spell.level, 0, std::max(1, spell.levels()), 0); });
   eachSpell("spellOwnage", [&](Spell& spell, Json& value) { pass.flag(value, spell.owned); });
   eachSpell("spellUsage", [&](Spell& spell, Json& value) { pass.number(value, spell.uses, 0, most, 0); });
 
@@ -395,7 +427,8 @@ void go(Pass& pass, Json& record) {
     if (!value.isArray()) ++pass.faults;
     if (pass.kind == Pass::TAKE) Foes::scannedFoes.clear();
     for (const Json& name : value) {
-      const FoeKind* kind = name.text().starts_with("foes::") ? Foes::find(std::string_view(name.text()).substr(6)) : nullptr;
+      const FoeKind* kind =
+          name.text().starts_with("foes::") ? Foes::find(std::string_view(name.text()).substr(6)) : nullptr;
       if (!kind) ++pass.faults;
       else if (pass.kind == Pass::TAKE) Foes::addScan(*kind);
     }
@@ -410,16 +443,21 @@ void go(Pass& pass, Json& record) {
     });
   });
   pass.key(record, "questNo", [&](Json& value) { pass.number(value, questNo, 1, 3, 1); });
-  pass.key(record, "area", [&](Json& value) { pass.number(value, MapData::areaNo, 0, double(MapData::areas().size()), 0); });
+  pass.key(record, "area",
+           [&](Json& value) { pass.number(value, MapData::areaNo, 0, double(MapData::areas().size()), 0); });
 
   // Last, since growing heroes change them.
   pass.key(record, "misc", [&](Json& value) {
     pass.list(value, 4, [&](std::size_t i, Json& entry) {
       switch (i) {
-        case 0: return pass.number(entry, Battle::SP, 0, 1e6, 0);
-        case 1: return pass.number(entry, Battle::maxSP, 1, 1e6, Constants::spmStarting);
-        case 2: return pass.number(entry, money, 0, moneyMax, 0);
-        case 3: return pass.number(entry, summonPower, 0, 1e12, Constants::defaultSummonPower);
+        case 0:
+          return pass.number(entry, Battle::SP, 0, 1e6, 0);
+        case 1:
+          return pass.number(entry, Battle::maxSP, 1, 1e6, Constants::spmStarting);
+        case 2:
+          return pass.number(entry, money, 0, moneyMax, 0);
+        case 3:
+          return pass.number(entry, summonPower, 0, 1e12, Constants::defaultSummonPower);
       }
     });
   });

@@ -12,7 +12,8 @@ stage::Json writeRecord(bool blocks);
 bool isComplete(const stage::Json& record);
 // How many values are of the wrong kind or beyond what the game knows.
 int countFaults(const stage::Json& record);
-// The game becomes what the record tells. It must have been begun anew. Faults are put right, and their number is the answer.
+// The game becomes what the record tells. It must have been begun anew. Faults are put right, and their number is the
+// answer.
 int takeRecord(const stage::Json& record);
 
 }  // namespace SaveData

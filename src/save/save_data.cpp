@@ -41,7 +41,8 @@ void completeGame() {
   Game::tempSave.clear();
   Items::clearKeyItems();
   NPCs::init();
-  for (auto group : {Lines::skills, Lines::foes, Lines::god, Lines::hits, Lines::hits2, Lines::deaths, Lines::revives, Lines::eats})
+  for (auto group :
+       {Lines::skills, Lines::foes, Lines::god, Lines::hits, Lines::hits2, Lines::deaths, Lines::revives, Lines::eats})
     for (int i = 0; i < Text::count(group); ++i) Text::setSpoken(group, i, false);
   chestsOpened = secretsFound = 0;
   Events::init();

@@ -1,5 +1,5 @@
-// The progress of the game that is being played, and how it is kept: in eight stores (seven files and the autosave), and
-// in files that a player carries away. What stands in a save is told in record.cpp.
+// The progress of the game that is being played, and how it is kept: in eight stores (seven files and the autosave),
+// and in files that a player carries away. What stands in a save is told in record.cpp.
 #pragma once
 #include <array>
 #include <functional>
@@ -11,7 +11,7 @@
 
 namespace SaveData {
 
-inline bool inGame = false;  // play time counts
+inline bool inGame = false;                   // play time counts
 inline int playTime = 0, playTimeAtLoad = 0;  // seconds
 inline int money = 0;
 constexpr int moneyMax = 999999999;
@@ -19,7 +19,7 @@ inline double summonPower = 0;
 inline double maxDamage = 0;  // the hardest blow a hero dealt a foe
 inline int playersWounded = 0, foesDefeated = 0;
 inline int chestsOpened = 0, secretsFound = 0, stepsWalked = 0;
-inline int questNo = 1;             // the round of the story
+inline int questNo = 1;              // the round of the story
 inline int endlessBattlesScore = 0;  // waves; the player's best, whatever game is being played
 
 void init();  // a new game

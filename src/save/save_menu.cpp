@@ -28,13 +28,16 @@ std::string caption(int slot) {
 
 class SaveSlot : public Clip {
  public:
-  SaveSlot(int slot, const Json& record) : Clip("slot" + std::to_string(slot)), title(caption(slot)), filled(record["party"].size() > 0) {
+  SaveSlot(int slot, const Json& record)
+      : Clip("slot" + std::to_string(slot)), title(caption(slot)), filled(record["party"].size() > 0) {
     hitBox = {0, 0, wide, high};
     if (!filled) return;
     time = GUI::formatTime(record["gameStats"].at(6).whole());
-    for (const Json& hero : record["playerData"]) levels += (levels.empty() ? "" : "/") + std::to_string(hero.at(0).whole(1));
+    for (const Json& hero : record["playerData"])
+      levels += (levels.empty() ? "" : "/") + std::to_string(hero.at(0).whole(1));
     const Json& map = record["mapData"];
-    if (const MapScreen* screen = Screens::find(Screens::at({map.at(0).whole(), map.at(1).whole()}))) art = ScreenArt::of(*screen);
+    if (const MapScreen* screen = Screens::find(Screens::at({map.at(0).whole(), map.at(1).whole()})))
+      art = ScreenArt::of(*screen);
   }
 
   void draw(Canvas& canvas) const override {
@@ -168,7 +171,8 @@ void SaveMenu::chooseFile(Clip& page) {
   found.resize(std::min<std::size_t>(found.size(), 6));
   std::vector<Question::Choice> choices;
   for (auto& [time, path] : found)
-    choices.push_back({"file" + std::to_string(choices.size() + 1), path.filename(), "blue", [&page, path = path.string()] { load(page, path); }});
+    choices.push_back({"file" + std::to_string(choices.size() + 1), path.filename(), "blue",
+                       [&page, path = path.string()] { load(page, path); }});
   choices.push_back({"cancel", text("word.cancel"), "red", {}});
   page.make<Question>(text("title.loadBackup"), "", choices);
 }

@@ -1,5 +1,5 @@
-// The eight saves: seven files and the autosave, each with a picture of where it was made. On the title one is loaded, in
-// the field one is written.
+// The eight saves: seven files and the autosave, each with a picture of where it was made. On the title one is loaded,
+// in the field one is written.
 #pragma once
 #include <functional>
 #include <string>

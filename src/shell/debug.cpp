@@ -10,6 +10,7 @@
 #include "shell/game.h"
 #include "shell/options.h"
 #include "stage/window.h"
+#include "world/field_state.h"
 
 namespace Debug {
 
@@ -24,6 +25,7 @@ void setLevel(int levels, Player& hero) {
   }
 }
 
+void getWarps() { FieldState::warpData.fill(true); }
 void getParty() {
   Players::getZari();
   Players::getDuzeror();
@@ -56,6 +58,10 @@ void getAP() {
 void getMoney() { SaveData::money += 100000; }
 void toggleWalkThrough() { Options::walkThroughWalls = !Options::walkThroughWalls; }
 void toggleBestiary() { bestiary = !bestiary; }
+void toggleSpeed() {
+  static bool fast = false;
+  stage::setSpeed((fast = !fast) ? 4 : 1);
+}
 void toggleWeakFoes() { weakFoes = !weakFoes; }
 void fullScreen() { stage::setFullscreen(true); }
 void incQuest() { SaveData::questNo = SaveData::questNo % 3 + 1; }

@@ -22,7 +22,8 @@ constexpr stage::Box frame{150, 50, 700, 400};
 class Album : public Clip {
  public:
   using Draw = std::function<void(Canvas&, int number)>;
-  Album(std::string name, int count, Draw drawPicture) : Clip(std::move(name)), count(count), drawPicture(std::move(drawPicture)) {
+  Album(std::string name, int count, Draw drawPicture)
+      : Clip(std::move(name)), count(count), drawPicture(std::move(drawPicture)) {
     frames = 10;
     stop();
     at(5, [this] { number = (number + step + this->count) % this->count; });
@@ -83,7 +84,8 @@ void concept_(Canvas& canvas, int number) {
 // What people along the road have drawn: the heroes, as they remember them.
 void fanArt(Canvas& canvas, int number) {
   static constexpr const char* heroes[] = {"Vuza", "Zari", "Duzeror", "Zeviz"};
-  canvas.picture(stage::Picture("places/backgrounds/" + std::to_string(1 + number * 3 % 43) + ".svg"), stage::Matrix::at(-150, -60));
+  canvas.picture(stage::Picture("places/backgrounds/" + std::to_string(1 + number * 3 % 43) + ".svg"),
+                 stage::Matrix::at(-150, -60));
   for (int i = 0; i <= number % 3; ++i) {
     auto hero = anim::Figure::hero(heroes[(number + i) % 4]);
     hero.mood(1 + (number * 5 + i * 7) % 24);
@@ -112,12 +114,14 @@ void gallery(MainMenu& menu, Clip& page) {
 void music(MainMenu& menu, Clip& page) {
   using namespace BGM;
   static const std::array<std::string, 23> tunes{
-      NOSTALGIA, WESHDOOR_CONCERT, CRYSTALIS_FANTASIA, FIRST_SNOW, BLOODY_BLOODLUST, DERELICT_FACTORY, FAERIE_BREEZE, DUSTBLOWN_TRAVELS,
-      OUTSIDE_BATTLEMENTS, VAN_AL_TAG_SHORT, VAN_AL_TAG_LONG, ELFIN, THE_ABANDONED, BLEEDING_FIGHT, INTO_COMBAT, FALLEN_BLOOD,
-      ESTAVIUS_PIANO, GLITCH_THEME, BATTLE_AREA, DARK_PLAYERS, MEGA_BOSS_THEME, TRAILER_THEME, NOSTALGIA_PIANO};
+      NOSTALGIA,     WESHDOOR_CONCERT,  CRYSTALIS_FANTASIA,  FIRST_SNOW,       BLOODY_BLOODLUST, DERELICT_FACTORY,
+      FAERIE_BREEZE, DUSTBLOWN_TRAVELS, OUTSIDE_BATTLEMENTS, VAN_AL_TAG_SHORT, VAN_AL_TAG_LONG,  ELFIN,
+      THE_ABANDONED, BLEEDING_FIGHT,    INTO_COMBAT,         FALLEN_BLOOD,     ESTAVIUS_PIANO,   GLITCH_THEME,
+      BATTLE_AREA,   DARK_PLAYERS,      MEGA_BOSS_THEME,     TRAILER_THEME,    NOSTALGIA_PIANO};
   panel(menu, page, {140, 30, 720, 500}, "title.music", MainMenu::GALLERY);
   for (std::size_t i = 0; i < tunes.size(); ++i) {
-    auto& made = button(page, "", {160 + 228.0 * double(i % 3), 62 + 50.0 * double(i / 3), 222, 40}, text("tune." + tunes[i]), "blue", nullptr, {});
+    auto& made = button(page, "", {160 + 228.0 * double(i % 3), 62 + 50.0 * double(i / 3), 222, 40},
+                        text("tune." + tunes[i]), "blue", nullptr, {});
     made.name = "m" + std::to_string(i + 1);
     made.textSize = 15;
     made.onUse = [&page, &made, &tune = tunes[i]] {
@@ -126,8 +130,12 @@ void music(MainMenu& menu, Clip& page) {
         if (auto* one = dynamic_cast<kit::Button*>(other.get())) one->chosen = one == &made;
     };
   }
-  button(page, "ad1", {430, 480, 200, 36}, text("credits.composerBlog"), "violet", nullptr, [] { Links::openLink(Links::composerSocialPage); }).textSize = 15;
-  button(page, "ad2", {642, 480, 200, 36}, text("credits.soundtrack"), "violet", nullptr, [] { Links::openLink(Links::soundtrackPost); }).textSize = 15;
+  button(page, "ad1", {430, 480, 200, 36}, text("credits.composerBlog"), "violet", nullptr, [] {
+    Links::openLink(Links::composerSocialPage);
+  }).textSize = 15;
+  button(page, "ad2", {642, 480, 200, 36}, text("credits.soundtrack"), "violet", nullptr, [] {
+    Links::openLink(Links::soundtrackPost);
+  }).textSize = 15;
 }
 
 void credits(MainMenu& menu, Clip& page) {
@@ -150,13 +158,16 @@ void credits(MainMenu& menu, Clip& page) {
   }
   write(text("credits.thanks"), kit::body(18), 0);
   static const std::array<std::tuple<const char*, const char*, const std::string*>, 6> links{
-      {{"link1", "credits.site", &Links::mysite}, {"link2", "credits.blog", &Links::makerMicroblog}, {"link3", "credits.art", &Links::makerArtGallery},
-       {"link4", "credits.composer", &Links::composerSite}, {"link5", "credits.composerBlog", &Links::composerMicroblog},
+      {{"link1", "credits.site", &Links::mysite},
+       {"link2", "credits.blog", &Links::makerMicroblog},
+       {"link3", "credits.art", &Links::makerArtGallery},
+       {"link4", "credits.composer", &Links::composerSite},
+       {"link5", "credits.composerBlog", &Links::composerMicroblog},
        {"link6", "credits.soundtrack", &Links::composerMusicStore}}};
   for (std::size_t i = 0; i < links.size(); ++i) {
     auto& [name, caption, address] = links[i];
-    button(page, name, {204 + 200.0 * double(i % 3), 382 + 44.0 * double(i / 3), 192, 36}, text(caption), "violet", nullptr,
-           [address = address] { Links::openLink(*address); })
+    button(page, name, {204 + 200.0 * double(i % 3), 382 + 44.0 * double(i / 3), 192, 36}, text(caption), "violet",
+           nullptr, [address = address] { Links::openLink(*address); })
         .textSize = 15;
   }
 }
@@ -167,13 +178,15 @@ void addGallery() {
   MainMenu::page(MainMenu::GALLERY, gallery);
   MainMenu::page(MainMenu::MUSIC, music);
   MainMenu::page(MainMenu::CREDITS, credits);
-  MainMenu::page(MainMenu::CONCEPTS, [](MainMenu& menu, Clip& page) { album(menu, page, "title.concepts", 33, concept_); });
+  MainMenu::page(MainMenu::CONCEPTS,
+                 [](MainMenu& menu, Clip& page) { album(menu, page, "title.concepts", 33, concept_); });
   MainMenu::page(MainMenu::FANART, [](MainMenu& menu, Clip& page) {
     Medals::unlock("art");
     album(menu, page, "title.fanart", 56, fanArt);
   });
   MainMenu::page(MainMenu::CUTSCENES, [](MainMenu& menu, Clip& page) {
-    album(menu, page, "title.cutscenes", 28, [](Canvas& canvas, int number) { canvas.picture(anim::storyPicture(number + 1), stage::Matrix::at(0, 20)); });
+    album(menu, page, "title.cutscenes", 28,
+          [](Canvas& canvas, int number) { canvas.picture(anim::storyPicture(number + 1), stage::Matrix::at(0, 20)); });
   });
 }
 

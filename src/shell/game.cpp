@@ -57,7 +57,7 @@ void endBattle() {
     for (Player* hero : Battle::players)
       for (Equip* piece : hero->worn())
         if (piece) ++piece->uses;
-  if (win && !tempSave.empty()) Maps::foeData[mapNo][battleNo] = respawnable ? Maps::RETURNS : Maps::DONE;
+  if (win && mapNo && !tempSave.empty()) Maps::foeData[mapNo][battleNo] = respawnable ? Maps::RETURNS : Maps::DONE;
   fleeable = true;
   foes = nullptr;
   Battle::teardown();

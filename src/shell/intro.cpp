@@ -6,6 +6,7 @@
 #include "data/texts.h"
 #include "shell/bgm.h"
 #include "shell/title.h"
+#include "shell/wrapper.h"
 #include "stage/stage.h"
 
 using stage::Canvas;
@@ -28,6 +29,7 @@ class Splash : public Clip {
     frames = 93;
     hitBox = all;
     onPress = [this] { this->menu.fadeTo(MainMenu::INTRO); };
+    at(3, [] { Wrapper::loadAllFiles(false); });
     at(90, [this] { this->menu.fadeTo(MainMenu::INTRO); });
     at(93, [this] { stop(); });
   }
@@ -66,7 +68,8 @@ class Intro : public Clip {
       int from = i * length, to = from + length + (i < 3 ? 14 : 0);
       if (frame() < from || frame() > to) continue;
       canvas.push({}, {float(shown(frame(), from, to, 18))});
-      canvas.picture(pictures[std::size_t(i)], stage::Matrix::at(all.x, all.y, 1.43, 1.43));  // 700 x 400 fill the canvas
+      canvas.picture(pictures[std::size_t(i)],
+                     stage::Matrix::at(all.x, all.y, 1.43, 1.43));  // 700 x 400 fill the canvas
       canvas.fill({all.x, 448, all.width, 82}, stage::rgb(0x14122c, 0.72));
       auto style = kit::body(22);
       style.align = stage::TextStyle::centre;
@@ -88,7 +91,9 @@ void addIntro() {
   });
   MainMenu::page(MainMenu::INTRO, [](MainMenu& menu, Clip& page) {
     page.make<Intro>(menu);
-    button(page, "skip", {850, 18, 130, 36}, text("title.skip"), "blue", nullptr, [&menu] { menu.fadeTo(MainMenu::TITLE); }).textSize = 15;
+    button(page, "skip", {850, 18, 130, 36}, text("title.skip"), "blue", nullptr, [&menu] {
+      menu.fadeTo(MainMenu::TITLE);
+    }).textSize = 15;
   });
 }
 

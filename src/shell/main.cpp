@@ -9,9 +9,9 @@
 #include "save/medals.h"
 #include "save/save_data.h"
 #include "save/save_menu.h"
+#include "shell/bgm.h"
 #include "shell/debug.h"
 #include "shell/events.h"
-#include "shell/bgm.h"
 #include "shell/game.h"
 #include "shell/main_menu.h"
 #include "shell/options.h"
@@ -72,7 +72,7 @@ void initState() {
 void initMore() {
   initState();
   static bool intro = true;
-  stage::root().make<MainMenu>(std::exchange(intro, false) && showIntro);
+  stage::root().make<MainMenu>(std::exchange(intro, false) && showIntro && !Debug::skipIntros);
 }
 
 // In the background the game stands still, silently, and no play time passes.

@@ -44,7 +44,9 @@ class Curtain : public Clip {
 
 }  // namespace
 
-void MainMenu::page(const std::string& name, std::function<void(MainMenu&, Clip&)> build) { pages()[name] = std::move(build); }
+void MainMenu::page(const std::string& name, std::function<void(MainMenu&, Clip&)> build) {
+  pages()[name] = std::move(build);
+}
 
 MainMenu::MainMenu(bool intro) : Clip("mainMenu") {
   Game::mode = Game::MAIN_MENU;

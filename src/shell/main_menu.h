@@ -7,14 +7,15 @@
 
 class MainMenu : public stage::Clip {
  public:
-  static inline const std::string TITLE = "title", CREDITS = "credits", GALLERY = "gallery", MUSIC = "music", CONCEPTS = "concepts",
-                                  FANART = "fanart", CUTSCENES = "cutscenes", MEDALS = "medals", OPTIONS = "options",
-                                  CONTINUE = "continue", LOADING = "loading2", SPLASH = "splash", INTRO = "intro", START = "start";
+  static inline const std::string TITLE = "title", CREDITS = "credits", GALLERY = "gallery", MUSIC = "music",
+                                  CONCEPTS = "concepts", FANART = "fanart", CUTSCENES = "cutscenes", MEDALS = "medals",
+                                  OPTIONS = "options", CONTINUE = "continue", LOADING = "loading2", SPLASH = "splash",
+                                  INTRO = "intro", START = "start";
   // Which game begins: 0 a new one, 1 to 7 a slot, 8 the autosave, CHOSEN a file that the player chose.
   static inline int loadFile = 0;
   static constexpr int CHOSEN = 99;
-  static inline int title = 1;          // the light over the valley, changed by the story
-  static inline bool gallery = false;   // open once the game was completed
+  static inline int title = 1;         // the light over the valley, changed by the story
+  static inline bool gallery = false;  // open once the game was completed
 
   // `intro`: the very first time, splash and intro come before the title.
   explicit MainMenu(bool intro = false);

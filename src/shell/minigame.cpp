@@ -15,7 +15,11 @@ namespace {
 
 class Idol : public Clip {
  public:
-  Idol(Minigame& game, int row) : Clip("idol" + std::to_string(row)), game(game), row(row), figure(anim::Figure::foe("Idols", 4 + stage::looks.below(12))) {
+  Idol(Minigame& game, int row)
+      : Clip("idol" + std::to_string(row)),
+        game(game),
+        row(row),
+        figure(anim::Figure::foe("Idols", 4 + stage::looks.below(12))) {
     frames = gone;
     label("stand", 62), label("die", 120);
     onPress = [this] {
@@ -24,7 +28,9 @@ class Idol : public Clip {
     };
     at(3, [this] { go(5 + stage::looks.below(50)); });  // how long it waits underground
     at(ready, [this] { hitBox = figure.box(); });
-    at(ready + 1, [this] { if (stage::looks.below(2)) go("stand"); });
+    at(ready + 1, [this] {
+      if (stage::looks.below(2)) go("stand");
+    });
     at(95, [] { stage::playSound("76"); });
     at(114, [this] { go("stand"); });
     at(130, [this] {

@@ -1,5 +1,5 @@
-// Idols rise out of the ground while one chooses a language. Whoever smashes a hundred of them is ready for the game, and
-// gets a medal at the title. It has no end and nothing to lose.
+// Idols rise out of the ground while one chooses a language. Whoever smashes a hundred of them is ready for the game,
+// and gets a medal at the title. It has no end and nothing to lose.
 #pragma once
 #include <array>
 

@@ -40,7 +40,8 @@ class Tick : public Clip {
 
 class Choice : public kit::Button {
  public:
-  Choice(std::string called, std::string caption, const Box& box, std::string tone, std::function<bool()> on, std::function<void()> use)
+  Choice(std::string called, std::string caption, const Box& box, std::string tone, std::function<bool()> on,
+         std::function<void()> use)
       : Button(box.width, box.height, std::move(caption), "grey"), lit(std::move(tone)), on(std::move(on)) {
     name = std::move(called);
     x = box.x, y = box.y;
@@ -96,19 +97,22 @@ constexpr const char* LANGUAGE_NAMES[] = {"chi", "eng", "spa", "por", "ger", "fr
 // ---------------------------------------------------------------- settings
 
 OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
-  auto choice = [&](const char* name, const std::string& words, const Box& box, const char* tone, std::function<bool()> on) {
+  auto choice = [&](const char* name, const std::string& words, const Box& box, const char* tone,
+                    std::function<bool()> on) {
     make<Choice>(name, words, box, tone, std::move(on), [name] { optionClick(name); });
   };
   auto tick = [&](const char* name, const char* key, double x, double y, const bool& setting) {
-    make<Tick>(name, text(key), Box{x, y, 290, 27}, [&setting] { return setting; }, [name] { optionClick(name); });
+    make<Tick>(
+        name, text(key), Box{x, y, 290, 27}, [&setting] { return setting; }, [name] { optionClick(name); });
   };
 
   // Left: what changes the game, and how it sounds.
   caption(*this, "option.difficulty", 20, 14);
-  static constexpr const char *difficulties[] = {"zero", "easy", "normal", "hard", "epic"}, *tones[] = {"teal", "green", "blue", "gold", "red"};
+  static constexpr const char *difficulties[] = {"zero", "easy", "normal", "hard", "epic"},
+                              *tones[] = {"teal", "green", "blue", "gold", "red"};
   for (int i = 0; i < 5; ++i)
-    choice(difficulties[i], text("option.difficulty." + std::string(difficulties[i])), {18 + 62.0 * i, 36, 58, 34}, tones[i],
-           [i] { return Options::difficulty == i; });
+    choice(difficulties[i], text("option.difficulty." + std::string(difficulties[i])), {18 + 62.0 * i, 36, 58, 34},
+           tones[i], [i] { return Options::difficulty == i; });
   caption(*this, "option.music", 20, 84);
   caption(*this, "option.sound", 20, 113);
   auto &music = make<Slider>("music", Options::music, 160), &sound = make<Slider>("sound", Options::sound, 160);
@@ -119,12 +123,13 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
   choice("keyboard", text("option.keyboard"), {173, 168, 151, 34}, "blue", [] { return Options::keyboard; });
   caption(*this, "option.language", 20, 214);
   for (int i = 0; i < LANGUAGES; ++i)
-    make<Choice>(LANGUAGE_NAMES[i], text("language." + std::to_string(i)), Box{18 + 103.5 * (i % 3), 236 + 38.0 * (i / 3), 99, 34}, "violet",
-                 [i] { return language() == i; },
-                 [i, renamed] {
-                   optionClick(LANGUAGE_NAMES[i]);
-                   if (renamed) renamed();
-                 });
+    make<Choice>(
+        LANGUAGE_NAMES[i], text("language." + std::to_string(i)),
+        Box{18 + 103.5 * (i % 3), 236 + 38.0 * (i / 3), 99, 34}, "violet", [i] { return language() == i; },
+        [i, renamed] {
+          optionClick(LANGUAGE_NAMES[i]);
+          if (renamed) renamed();
+        });
 
   // Right: what is seen.
   caption(*this, "option.idle", 350, 14);
@@ -136,22 +141,28 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
   tick("fade", "option.fade", 346, 176, Options::fades);
   tick("grid", "option.grid", 346, 202, Options::mapGrid);
   caption(*this, "option.quality", 350, 236);
-  choice("low", text("option.quality.low"), {346, 258, 144, 32}, "teal", [] { return Options::quality == Options::LOW; });
-  choice("high", text("option.quality.high"), {496, 258, 144, 32}, "teal", [] { return Options::quality == Options::HIGH; });
+  choice("low", text("option.quality.low"), {346, 258, 144, 32}, "teal",
+         [] { return Options::quality == Options::LOW; });
+  choice("high", text("option.quality.high"), {496, 258, 144, 32}, "teal",
+         [] { return Options::quality == Options::HIGH; });
   caption(*this, "option.windowSize", 350, 300);
-  static constexpr const char *sizes[] = {"res1", "res2", "res3", "res4", "res5"}, *percents[] = {"100%", "128%", "150%", "175%", "200%"};
+  static constexpr const char *sizes[] = {"res1", "res2", "res3", "res4", "res5"},
+                              *percents[] = {"100%", "128%", "150%", "175%", "200%"};
   for (int i = 0; i < 5; ++i)
-    choice(sizes[i], percents[i], {346 + 59.0 * i, 322, 56, 32}, "teal", [i] { return !Options::fullscreenMode && Options::windowSize == i + 1; });
-  make<Tick>("fullscreen", text("option.fullscreen"), Box{500, 296, 140, 26}, [] { return Options::fullscreenMode; },
-             [] { optionClick("fullscreen"); });
+    choice(sizes[i], percents[i], {346 + 59.0 * i, 322, 56, 32}, "teal",
+           [i] { return !Options::fullscreenMode && Options::windowSize == i + 1; });
+  make<Tick>(
+      "fullscreen", text("option.fullscreen"), Box{500, 296, 140, 26}, [] { return Options::fullscreenMode; },
+      [] { optionClick("fullscreen"); });
 }
 
 void OptionsPage::optionClick(const std::string& name, int value) {
   using namespace Options;
-  static const std::map<std::string, bool*> switches{{"flair", &showFlair}, {"debug", &showFps}, {"tips", &showTips},
-                                                     {"fade", &fades}, {"grid", &mapGrid}, {"players", &idlePlayers},
-                                                     {"foes", &idleFoes}, {"background", &idleBackgrounds}};
-  static const std::map<std::string, int> levels{{"zero", ZERO}, {"easy", EASY}, {"normal", NORMAL}, {"hard", HARD}, {"epic", EPIC}};
+  static const std::map<std::string, bool*> switches{
+      {"flair", &showFlair}, {"debug", &showFps},       {"tips", &showTips}, {"fade", &fades},
+      {"grid", &mapGrid},    {"players", &idlePlayers}, {"foes", &idleFoes}, {"background", &idleBackgrounds}};
+  static const std::map<std::string, int> levels{
+      {"zero", ZERO}, {"easy", EASY}, {"normal", NORMAL}, {"hard", HARD}, {"epic", EPIC}};
   if (auto found = switches.find(name); found != switches.end()) *found->second = !*found->second;
   else if (auto level = levels.find(name); level != levels.end()) difficulty = Difficulty(level->second);
   else if (name == "low") quality = LOW;
@@ -184,7 +195,8 @@ CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
     Options::Cheat::Group group;
     double x, y;
   };
-  for (auto& [title, group, left, top] : {Column{"cheat.title", Options::Cheat::cheat, 20, 14}, {"cheat.challenges", Options::Cheat::challenge, 345, 14},
+  for (auto& [title, group, left, top] : {Column{"cheat.title", Options::Cheat::cheat, 20, 14},
+                                          {"cheat.challenges", Options::Cheat::challenge, 345, 14},
                                           {"cheat.extras", Options::Cheat::neither, 20, 236}}) {
     caption(*this, title, left, top);
     // In the order of their numbers.
@@ -195,12 +207,13 @@ CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
     double down = top + 23;
     for (auto* one : there) {
       std::string key = "cheat." + std::string(one->key);
-      auto& tick = make<Tick>("b" + std::to_string(one->screen), text(key + ".name"), Box{left - 4, down, 300, 27},
-                              [one] { return *one->flag; },
-                              [number = one->screen, changed] {
-                                cheatClick(number);
-                                if (changed) changed();
-                              });
+      auto& tick = make<Tick>(
+          "b" + std::to_string(one->screen), text(key + ".name"), Box{left - 4, down, 300, 27},
+          [one] { return *one->flag; },
+          [number = one->screen, changed] {
+            cheatClick(number);
+            if (changed) changed();
+          });
       tick.onEnter = [&told, key] { told.text = text(key + ".d1"); };
       tick.onLeave = [&told] { told.text.clear(); };
       down += 27;

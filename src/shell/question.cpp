@@ -14,7 +14,8 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   if (words.size() > 400) style.size = 14, style.align = stage::TextStyle::left;
   const bool stacked = choices.size() > 3;
   double high = words.empty() ? 0 : stage::measureText(words, style).height, top = title.empty() ? 24 : 32;
-  stage::Box box{(stage::canvasWidth - width) / 2, 0, width, top + high + (stacked ? 20 + 46 * double(choices.size()) : 76)};
+  stage::Box box{(stage::canvasWidth - width) / 2, 0, width,
+                 top + high + (stacked ? 20 + 46 * double(choices.size()) : 76)};
   box.y = (stage::canvasHeight - box.height) / 2;
   auto& panel = make<kit::Panel>(box, std::move(title));
   auto& label = panel.make<kit::Label>(words, style);
@@ -46,9 +47,11 @@ void Question::draw(stage::Canvas& canvas) const { canvas.fill(hitBox, stage::rg
 
 Question& Question::ask(Clip& page, const std::string& words, std::function<void()> yes, std::function<void()> no) {
   return page.make<Question>("", words,
-                             std::vector<Choice>{{"yes", text("word.yes"), "gold", std::move(yes)}, {"no", text("word.no"), "blue", std::move(no)}});
+                             std::vector<Choice>{{"yes", text("word.yes"), "gold", std::move(yes)},
+                                                 {"no", text("word.no"), "blue", std::move(no)}});
 }
 
 Question& Question::tell(Clip& page, const std::string& words, const std::string& title) {
-  return page.make<Question>(title, words, std::vector<Choice>{{"ok", text("word.ok"), "gold", {}}}, words.size() > 400 ? 640 : 420);
+  return page.make<Question>(title, words, std::vector<Choice>{{"ok", text("word.ok"), "gold", {}}},
+                             words.size() > 400 ? 640 : 420);
 }

@@ -16,7 +16,8 @@ class Question : public stage::Clip {
   Question(std::string title, const std::string& text, const std::vector<Choice>& choices, double width = 420);
 
   // "question.yes", "question.no"
-  static Question& ask(stage::Clip& page, const std::string& text, std::function<void()> yes, std::function<void()> no = {});
+  static Question& ask(stage::Clip& page, const std::string& text, std::function<void()> yes,
+                       std::function<void()> no = {});
   // "question.ok"
   static Question& tell(stage::Clip& page, const std::string& text, const std::string& title = {});
 

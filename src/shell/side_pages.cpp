@@ -30,7 +30,8 @@ void medals(MainMenu& menu, Clip& page) {
   GUI::createIconMatrix(icons, 13, 156 - stage::areaX, 46 - stage::areaY, 3);
   auto style = kit::heading(18);
   style.align = stage::TextStyle::centre;
-  auto& count = ground.make<kit::Label>(std::to_string(Medals::countMedals()) + "/" + std::to_string(icons.size()), style, "count");
+  auto& count = ground.make<kit::Label>(std::to_string(Medals::countMedals()) + "/" + std::to_string(icons.size()),
+                                        style, "count");
   count.x = 360, count.y = 474;
   button(page, "deleteb", {650, 488, 190, 36}, text("title.resetMedals"), "violet", nullptr, [&menu, &page] {
     Question::ask(page, text("title.resetMedalsAsk"), [&menu] {
@@ -53,8 +54,12 @@ void saves(MainMenu& menu, Clip& page) {
     menu.fadeTo(MainMenu::START);
   });
   slots.x = 20, slots.y = 32;
-  button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [] { Links::openLink(Links::saveHelp); }).textSize = 15;
-  button(page, "backup", {584, 454, 236, 36}, text("title.loadBackup"), "teal", nullptr, [&page] { SaveMenu::chooseFile(page); }).textSize = 15;
+  button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [] {
+    Links::openLink(Links::saveHelp);
+  }).textSize = 15;
+  button(page, "backup", {584, 454, 236, 36}, text("title.loadBackup"), "teal", nullptr, [&page] {
+    SaveMenu::chooseFile(page);
+  }).textSize = 15;
 }
 
 // Three dots that take turns, until the wrapper has sent everything.

@@ -13,7 +13,9 @@ using stage::Point;
 
 namespace {
 
-Point middle(const Clip& clip) { return clip.toCanvas({clip.hitBox.x + clip.hitBox.width / 2, clip.hitBox.y + clip.hitBox.height / 2}); }
+Point middle(const Clip& clip) {
+  return clip.toCanvas({clip.hitBox.x + clip.hitBox.width / 2, clip.hitBox.y + clip.hitBox.height / 2});
+}
 
 // All that can be pressed just now. What lies under an open question can't.
 void collect(const Clip& clip, std::vector<Point>& found) {

@@ -9,6 +9,7 @@
 #include "shell/links.h"
 #include "shell/options.h"
 #include "shell/question.h"
+#include "shell/wrapper.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
 
@@ -28,9 +29,11 @@ class Valley : public Clip {
   void draw(stage::Canvas& canvas) const override {
     static const stage::Picture valley("places/title/background.svg");
     canvas.picture(valley);
-    static constexpr std::pair<std::uint32_t, double> light[] = {{0, 0}, {0xff8a4a, .25}, {0x7a4ad0, .3}, {0xd03a5a, .3}, {0x1a2060, .45}};
+    static constexpr std::pair<std::uint32_t, double> light[] = {
+        {0, 0}, {0xff8a4a, .25}, {0x7a4ad0, .3}, {0xd03a5a, .3}, {0x1a2060, .45}};
     const Box all{0, 0, stage::canvasWidth, stage::canvasHeight};
-    if (auto [colour, share] = light[std::clamp(MainMenu::title, 1, 5) - 1]; share > 0) canvas.fill(all, stage::rgb(colour, share));
+    if (auto [colour, share] = light[std::clamp(MainMenu::title, 1, 5) - 1]; share > 0)
+      canvas.fill(all, stage::rgb(colour, share));
     if (dim > 0) canvas.fill(all, stage::rgb(0x1c1a38, dim));
   }
 
@@ -122,11 +125,15 @@ void titlePage(MainMenu& menu, Clip& page) {
     MainMenu::loadFile = 0;
     menu.fadeTo(MainMenu::START);
   }).textSize = 21;
-  button(page, "continue", {751, 315, 190, 42}, text("title.continue"), "blue", "strip.save", to(MainMenu::CONTINUE));
+  button(page, "continue", {751, 315, 190, 42}, text("title.continue"), "blue", "strip.save", [&menu] {
+    menu.fadeTo(Options::enableStores || Wrapper::filesComplete ? MainMenu::CONTINUE : MainMenu::LOADING);
+  });
   button(page, "medals", {751, 369, 190, 42}, text("title.medals"), "violet", "strip.medals", to(MainMenu::MEDALS));
   button(page, "options", {751, 423, 190, 42}, text("title.options"), "teal", "strip.options", to(MainMenu::OPTIONS));
   button(page, "exit", {751, 477, 190, 42}, text("title.exit"), "red", "strip.quit", [] { Options::exitGame(); });
-  button(page, "sequel", {19, 502, 110, 41}, text("title.sequel"), "violet", "strip.goals", [] { Links::openLink(Links::sequel); }).textSize = 14;
+  button(page, "sequel", {19, 502, 126, 41}, text("title.sequel"), "violet", "strip.goals", [] {
+    Links::openLink(Links::sequel);
+  }).textSize = 14;
   auto& age = page.make<AgeBadge>();
   age.onClick = [&page] { showAgeNotice(page); };
 
@@ -142,8 +149,8 @@ void titlePage(MainMenu& menu, Clip& page) {
 void valley(Clip& page, double dim) { page.make<Valley>(dim); }
 void logo(Clip& page) { page.make<Logo>(); }
 
-kit::Button& button(Clip& page, const char* name, const Box& box, const std::string& caption, const char* tone, const char* mark,
-                    std::function<void()> use) {
+kit::Button& button(Clip& page, const char* name, const Box& box, const std::string& caption, const char* tone,
+                    const char* mark, std::function<void()> use) {
   auto& made = page.make<kit::Button>(box.width, box.height, caption, tone);
   made.name = name;
   made.x = box.x - stage::areaX;
@@ -156,8 +163,10 @@ kit::Button& button(Clip& page, const char* name, const Box& box, const std::str
 
 kit::Panel& panel(MainMenu& menu, Clip& page, const Box& box, const char* caption, const std::string& back) {
   valley(page, 0.45);
-  auto& made = page.make<kit::Panel>(Box{box.x - stage::areaX, box.y - stage::areaY, box.width, box.height}, text(caption));
-  button(page, "back", {box.x + 20, box.y + box.height - 50, 130, 36}, text("word.back"), "red", nullptr, [&menu, back] { menu.fadeTo(back); })
+  auto& made =
+      page.make<kit::Panel>(Box{box.x - stage::areaX, box.y - stage::areaY, box.width, box.height}, text(caption));
+  button(page, "back", {box.x + 20, box.y + box.height - 50, 130, 36}, text("word.back"), "red", nullptr,
+         [&menu, back] { menu.fadeTo(back); })
       .textSize = 16;
   return made;
 }

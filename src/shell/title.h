@@ -13,8 +13,8 @@ void valley(stage::Clip& page, double dim = 0);
 void logo(stage::Clip& page);
 
 // All places are those of the canvas; a page's own (0, 0) is the game area's.
-kit::Button& button(stage::Clip& page, const char* name, const stage::Box& box, const std::string& caption, const char* tone,
-                    const char* mark, std::function<void()> use);
+kit::Button& button(stage::Clip& page, const char* name, const stage::Box& box, const std::string& caption,
+                    const char* tone, const char* mark, std::function<void()> use);
 // The ground of a side page, with its title and a way back to another page.
 kit::Panel& panel(MainMenu& menu, stage::Clip& page, const stage::Box& box, const char* caption,
                   const std::string& back = MainMenu::TITLE);

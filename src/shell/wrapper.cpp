@@ -115,8 +115,7 @@ void import(const std::string& name, const std::string& text) {
   if (!record) good = false;
   else if (name == "medals") good = Medals::loadMisc(*record);
   else if (name == "options") good = Options::load(*record);
-  else if ((good = SaveData::isTrustworthy(*record)))
-    stage::writeStore(store, Json::object({{"savedata", *record}}));
+  else if ((good = SaveData::isTrustworthy(*record))) stage::writeStore(store, Json::object({{"savedata", *record}}));
   if (!good) stage::log("the wrapper's ", name, " can't be used; nothing was changed");
 }
 

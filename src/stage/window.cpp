@@ -13,6 +13,7 @@ namespace {
 SDL_Window* window = nullptr;
 bool running = false;
 bool active = true;
+int speed = 1;
 
 // The canvas keeps its shape; what is left of the window is its border.
 struct Fit {
@@ -167,7 +168,7 @@ int play(const std::string& title, const std::function<void()>& start) {
     tick();
     if (running) view.show();
     showCursor();
-    next += pace;
+    next += pace / Uint64(speed);
     Uint64 now = SDL_GetPerformanceCounter();
     if (now < next)
       SDL_Delay(Uint32((next - now) * 1000 / SDL_GetPerformanceFrequency()));
@@ -182,6 +183,7 @@ int play(const std::string& title, const std::function<void()>& start) {
 }
 
 void leave() { running = false; }
+void setSpeed(int times) { speed = std::clamp(times, 1, 100); }
 
 void setHand(const Bitmap& picture, int x, int y) {
   if (!window) return;

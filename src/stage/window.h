@@ -15,6 +15,9 @@ void leave();
 // The pointer over all that can be pressed; (x, y) is its finger tip.
 void setHand(const Bitmap& picture, int x, int y);
 
+// Several times as fast as usual, for who is looking for something.
+void setSpeed(int times);
+
 void setFullscreen(bool on);
 // 1 to 6: from the canvas's own size upward.
 void setWindowSize(int size);

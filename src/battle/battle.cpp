@@ -134,6 +134,18 @@ void setVisible(const Side& side, bool visible) {
   }
 }
 
+// Who stands nearer is drawn in front.
+void standByFeet() {
+  std::vector<Foe*> row;
+  for (Foe* foe : foes)
+    if (foe->graphic) row.push_back(foe);
+  std::stable_sort(row.begin(), row.end(), [](Foe* a, Foe* b) { return a->graphic->getY(1) < b->graphic->getY(1); });
+  for (Foe* foe : row) {
+    foe->graphic->toTop();
+    if (foe->statusDisplay) foe->statusDisplay->toTop();
+  }
+}
+
 }  // namespace
 
 Target::Kind Selected::target() const { return spell ? spell->target : item ? item->target : Target::ONE_ENEMY; }
@@ -175,6 +187,7 @@ void nextWave() {
     }
     foes.push_back(addFoe(std::make_unique<Foe>(*kind, entry.level, entry.x, entry.y, entry.scale)));
   }
+  standByFeet();
   if (menu) menu->updateFoeBars();
   ++wave;
   if (menu) menu->updateWave();

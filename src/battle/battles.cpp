@@ -10,14 +10,17 @@
 
 namespace battles {
 
-// Two rows that leave room to run between them. The middle places are taken first.
+// Whoever comes first stands in the middle, the others round it, with room to run between them.
 Wave wave(const std::vector<std::pair<std::string, int>>& foes) {
-  static constexpr double places[5][2] = {{480, 215}, {610, 225}, {500, 335}, {640, 340}, {560, 275}};
-  static constexpr int order[6][5] = {{}, {4}, {0, 2}, {0, 2, 4}, {0, 1, 2, 3}, {0, 1, 2, 3, 4}};
+  static constexpr double places[5][5][2] = {{{575, 285}},
+                                             {{500, 225}, {600, 335}},
+                                             {{620, 275}, {465, 215}, {480, 345}},
+                                             {{465, 220}, {615, 210}, {490, 345}, {655, 335}},
+                                             {{595, 278}, {450, 212}, {455, 348}, {720, 212}, {730, 345}}};
   Wave made;
-  std::size_t count = std::min<std::size_t>(5, foes.size());
+  const std::size_t count = std::min<std::size_t>(5, foes.size());
   for (std::size_t i = 0; i < count; ++i) {
-    auto& place = places[order[count][i]];
+    auto& place = places[count - 1][i];
     made.foes.push_back({foes[i].first, foes[i].second, place[0], place[1], 0});
   }
   return made;

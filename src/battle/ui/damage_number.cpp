@@ -9,6 +9,7 @@
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/target.h"
+#include "battle/ui/status_display.h"
 #include "data/texts.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
@@ -59,9 +60,7 @@ Look lookOf(int style, const std::string& number) {
   }
   if (style >= D::STATUS && style < D::STATUS + int(Status::LIST.size())) {
     const Status::Id id = Status::LIST[style - D::STATUS];
-    std::string mark(value(id));
-    if (id == Status::AUTOLIFE) mark = "autolife";
-    return like(Status::good(id) ? good : bad, Status::getString(id), anim::hasMark(mark) ? mark : "");
+    return like(Status::good(id) ? good : bad, Status::getString(id), std::string(markOf(id)));
   }
   return {};
 }
@@ -216,7 +215,7 @@ void DamageNumber::draw(Canvas& canvas) const {
   double atX = x + artX + now.x, atY = y + now.y - 27 * lane;
   if (lane > 3) atX += (lane % 2 ? -1 : 1) * 46, atY += 68;
   atX = std::clamp(atX, half - stage::areaX, stage::canvasWidth - stage::areaX - half);
-  atY = std::max(atY, 26.0 - stage::areaY);
+  atY = std::max(atY, (strong ? 46.0 : 26.0) - stage::areaY);
   canvas.push(Matrix::at(atX - x, atY - y, now.wide, now.tall), {float(std::max(0.0, now.alpha))});
   canvas.image(drawn, {}, {}, stage::Blend::normal, true);
   canvas.pop();

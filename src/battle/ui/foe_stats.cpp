@@ -15,8 +15,8 @@ using stage::Matrix;
 namespace {
 
 // Beside the foes, so that the bubble stays under the pointer.
-constexpr stage::Box page{-128, -12, 462, 350};
-constexpr double cell = 36, left = 15, elementsTop = 163, statusesTop = 228, buffsTop = 293;
+constexpr stage::Box page{-146, -14, 420, 352};
+constexpr double cell = 32.6, left = 14.5, elementsTop = 163, statusesTop = 228, buffsTop = 293;
 
 // As it comes, with one decimal at most.
 std::string plain(double value) {
@@ -36,14 +36,14 @@ class FoeStats::Resistance : public stage::Clip {
   stage::Colour colour;
   void set(double factor, bool exact) {
     text = factor == 1 ? "" : plain(exact ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%";
-    colour = factor > 1            ? stage::rgb(0xff6a5c)
-             : factor < 0 && exact ? stage::rgb(0x7dff5c)
+    colour = factor > 1            ? stage::rgb(0xff0000)
+             : factor < 0 && exact ? stage::rgb(0x33ff00)
                                    : stage::rgb(0xffffff);
   }
   void draw(Canvas& canvas) const override {
     const bool lit = !text.empty();
     canvas.fill({0, 0, cell - 2, 43}, lit ? stage::rgb(0x6a70b8, 0.6) : stage::rgb(0x201e42, 0.45), 7);
-    canvas.picture(anim::mark(mark), Matrix::at(4, 1, 0.52, 0.52), {lit ? 1.f : 0.3f});
+    canvas.picture(anim::mark(mark), Matrix::at(2.5, 1, 0.52, 0.52), {lit ? 1.f : 0.3f});
     if (!lit) return;
     auto style = kit::number(11);
     style.colour = colour;
@@ -74,7 +74,7 @@ FoeStats::FoeStats() : Popup("foeStats") {
 void FoeStats::display(const Foe& foe) {
   name = nameOf(const_cast<Foe*>(&foe));
   level = text("word.levelShort") + " " + plain(foe.level);
-  body = descriptionOf(const_cast<Foe*>(&foe));
+  body = descriptionOf(&foe.kind);
   auto stat = [&](Stats::Id id) { return std::to_string(std::lround(foe.getStat(id))); };
   defence = stat(Stats::DEFENCE);
   magicDefence = stat(Stats::MAGIC_DEFENCE);
@@ -96,7 +96,7 @@ void FoeStats::draw(Canvas& canvas) const {
     canvas.pop();
   }
   auto heading = kit::heading(20);
-  kit::writeIn(canvas, {122, 14, 250, 28}, name, heading);
+  kit::writeIn(canvas, {122, 14, 222, 28}, name, heading);
   auto style = kit::body(15);
   style.colour = kit::gold;
   style.align = stage::TextStyle::right;
@@ -108,7 +108,7 @@ void FoeStats::draw(Canvas& canvas) const {
       {"HP", HP}, {"defence", defence}, {"magicDefence", magicDefence}, {"evade", evade}};
   double x = 17;
   for (auto& [mark, number] : numbers) {
-    const double width = x == 17 ? 138 : 93;
+    const double width = x == 17 ? 129 : 84.5;
     kit::draw(canvas, "well", {x, 117, width - 4, 27});
     canvas.picture(anim::mark(mark), Matrix::at(x + 4, 120, 0.42, 0.42));
     auto style = kit::number(13);

@@ -1,0 +1,119 @@
+// displays DIRECTORY [LANGUAGE ...]: pictures of all that a battle shows of itself: each number and word, statuses,
+// panels, rewards, the night. For whoever changes their look or a translation.
+#include <cstdlib>
+#include <iostream>
+#include <sstream>
+
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "battle/ui/damage_number.h"
+#include "battle/ui/status_display.h"
+#include "data/items.h"
+#include "pilot/pilot.h"
+#include "shell/main.h"
+#include "stage/stage.h"
+
+namespace {
+
+std::string folder;
+pilot::Pilot player;
+
+void run(const std::string& lines) {
+  std::istringstream in(lines);
+  if (!player.run(in)) std::cerr << player.error << std::endl;
+}
+
+void shot(const std::string& name) { run("shot " + folder + "/" + name + "-" + std::to_string(language()) + ".png"); }
+
+void begin() {
+  run("seed 1\nparty Zari:12 Duzeror:12 Vuza:12 Zeviz:12\nbattle SlimeGreen:4 BatFluffy:5 BirdMage:5 BushGreen:5\nwait 120\nread");
+}
+
+// Every style, as it is some ticks after it was called.
+void numbers() {
+  begin();
+  Battle::menu->visible = false;
+  int count = 0;
+  for (int style = 1; style <= 49; ++style) {
+    if (style == 46 || style == 47) continue;
+    auto& number = Battle::stage->make<DamageNumber>(style, style == DamageNumber::DEATH ? 900 : 97 + 31 * style);
+    number.x = -580 - 60 + 200 * (count % 5);
+    number.y = 8 + 52 * (count / 5);
+    ++count;
+  }
+  run("wait 13");
+  shot("numbers");
+  Battle::teardown();
+}
+
+void statuses() {
+  begin();
+  int turns = 0;
+  auto give = [&](Target& one, std::initializer_list<Status::Id> all) {
+    for (Status::Id id : all) one.status[id] = 1 + turns++ % 4;
+  };
+  give(*Battle::players[0], {Status::CHARGE, Status::REGEN});
+  give(*Battle::players[1], {Status::AUTOLIFE});
+  give(*Battle::players[2], {Status::DEFEND, Status::MORALE, Status::BRAVE, Status::BLESS, Status::AUTOLIFE});
+  give(*Battle::foes[0], {Status::BURN, Status::TIRED, Status::WET});
+  give(*Battle::foes[1], {Status::VENOM, Status::DOOM, Status::CURSE, Status::WEAKEN, Status::STUN, Status::SYPHON});
+  Battle::players[0]->buffs[Stats::ATTACK] = 130;
+  Battle::players[0]->buffs[Stats::DEFENCE] = 80;
+  for (Stats::Id id : Stats::STATS) Battle::foes[2]->buffs[id] = 60 + 15 * id;
+  Battle::players[1]->realHP /= 6;
+  Battle::players[2]->limit = 100;
+  Battle::players[0]->limit = 45;
+  Battle::SP = 40;
+  for (Player* one : Battle::players) one->statusDisplay->update(*one);
+  for (Foe* one : Battle::foes) one->statusDisplay->update(*one);
+  Battle::foes[0]->realHP /= 2;
+  Battle::menu->updatePlayerBars();
+  Battle::menu->updateFoeBars();
+  run("wait 6");
+  shot("statuses");
+  run("wait 30");
+  Battle::menu->showFoeStats(*Battle::foes[1]);
+  run("wait 7");
+  shot("foe");
+  Battle::teardown();
+}
+
+void awards() {
+  begin();
+  Battle::goldPool = 1240, Battle::experiencePool = 3500, Battle::abilityPool = 48;
+  Battle::players[1]->dead = true;
+  Battle::playerScore = 4000, Battle::foeScore = 200;
+  for (std::size_t i = 0; i < 15; ++i) Battle::dropPool.emplace_back(Items::ALL_ITEMS[i * 5], 1 + int(i) % 3);
+  Battle::winBattle();
+  run("wait 86");
+  shot("awards");
+  Battle::players[1]->dead = false;
+  Battle::teardown();
+}
+
+void night() {
+  begin();
+  Battle::menu->transition("gameover");
+  run("wait 150");
+  shot("night");
+  Battle::teardown();
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count < 2) return std::cerr << "displays DIRECTORY [LANGUAGE ...]\n", 1;
+  folder = words[1];
+  Main::start();
+  Main::initState();
+  for (int i = 2; i < std::max(3, count); ++i) {
+    setLanguage(count > 2 ? std::atoi(words[i]) : ENGLISH);
+    numbers();
+    statuses();
+    awards();
+    night();
+  }
+}

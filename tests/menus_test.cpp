@@ -93,7 +93,8 @@ class Menus : public testing::Test {
   int logged = 0;
 };
 
-constexpr const char* BUTTONS[] = {"items", "skills", "stats", "equips", "forge", "players", "medals", "minimap", "goals", "save", "options", "quit"};
+constexpr const char* BUTTONS[] = {"items",  "skills",  "stats", "equips", "forge",   "players",
+                                   "medals", "minimap", "goals", "save",   "options", "quit"};
 
 TEST_F(Menus, EveryButtonOpensItsPageAndEveryWayBackClosesIt) {
   begin();
@@ -233,7 +234,8 @@ TEST_F(Menus, SkillsCostPointsAndGiveThemBack) {
   // Nobody holds more than 21, but limit breaks don't count.
   press("p2");
   for (Spell* one : Spells::BONUS_SKILLS)
-    if (Spells::countBonusSkills(zari) < 21 && !one->limitType() && !Spells::inUseBy(*one)) one->level = 1, Spells::learnBonusSpell(zari, *one);
+    if (Spells::countBonusSkills(zari) < 21 && !one->limitType() && !Spells::inUseBy(*one))
+      one->level = 1, Spells::learnBonusSpell(zari, *one);
   press("playerSelect.p1");
   for (Spell* one : Spells::getBonusSkills(zari))
     if (!one->level && !one->limitType() && one->owned && shown("skills." + std::string(one->key))) {
@@ -380,8 +382,9 @@ TEST_F(Menus, NothingIsLostByLeavingHalfWay) {
   for (Spell* one : Spells::BONUS_SKILLS) one->owned = true;
   const auto before = possessions();
   for (const char* steps :
-       {"equips playerSelect.p1 slot1", "equips playerSelect.p2 slot5 equipList2.cancel slot2", "skills playerSelect.p3 p2 p1", "forge forgeSelect.p8",
-        "items itemsSelect.p0 content.cherry", "items itemsSelect.p1 content.ham itemsSelect.p2", "players card2.move", "goals goalsSelect.p0"}) {
+       {"equips playerSelect.p1 slot1", "equips playerSelect.p2 slot5 equipList2.cancel slot2",
+        "skills playerSelect.p3 p2 p1", "forge forgeSelect.p8", "items itemsSelect.p0 content.cherry",
+        "items itemsSelect.p1 content.ham itemsSelect.p2", "players card2.move", "goals goalsSelect.p0"}) {
     press(steps);
     play("right 350,200");
     EXPECT_EQ(possessions(), before) << steps;
@@ -395,7 +398,8 @@ TEST_F(Menus, NothingIsLostByLeavingHalfWay) {
 // No button's words have to be made much smaller, in any language.
 TEST_F(Menus, ButtonsFitAllLanguages) {
   begin();
-  std::function<void(const stage::Clip&, const std::string&)> measure = [&](const stage::Clip& clip, const std::string& where) {
+  std::function<void(const stage::Clip&, const std::string&)> measure = [&](const stage::Clip& clip,
+                                                                            const std::string& where) {
     for (auto& child : clip.children()) measure(*child, where);
     auto* button = dynamic_cast<const kit::Button*>(&clip);
     if (!button || button->caption.empty()) return;
@@ -406,8 +410,9 @@ TEST_F(Menus, ButtonsFitAllLanguages) {
   skill("heal").owned = true;
   for (int language = 0; language < LANGUAGES; ++language) {
     setLanguage(language);
-    for (const char* steps : {"equips playerSelect.p1 slot4", "stats playerSelect.p1", "skills playerSelect.p1", "skills playerSelect.p2 p2 skills.heal",
-                              "forge forgeSelect.p0", "items itemsSelect.p1", "players", "goals goalsSelect.p1", "quit"}) {
+    for (const char* steps : {"equips playerSelect.p1 slot4", "stats playerSelect.p1", "skills playerSelect.p1",
+                              "skills playerSelect.p2 p2 skills.heal", "forge forgeSelect.p0", "items itemsSelect.p1",
+                              "players", "goals goalsSelect.p1", "quit"}) {
       press(steps);
       measure(*menu().openPage(), steps);
       menu().closeMenus();

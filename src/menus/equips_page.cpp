@@ -1,5 +1,5 @@
-// What a hero wears. A press on a place lists all that can be worn there; whatever the pointer rests on there shows what
-// it would change, on the numbers and on the hero, before it is put on.
+// What a hero wears. A press on a place lists all that can be worn there; whatever the pointer rests on there shows
+// what it would change, on the numbers and on the hero, before it is put on.
 #include <algorithm>
 #include <cmath>
 
@@ -29,8 +29,10 @@ void countEquips() {
   };
   auto best = [](const Equip* piece) { return piece && piece->level == Equip::MAX_LEVEL; };
   using namespace Equips;
-  if (count({&ALL_EQUIPS}, [](const Equip* piece) { return piece && piece->owned; }) >= 145) Medals::unlock("equipmentcollector");
-  if (count({&SWORDS, &STALVES, &GUNS, &BOWS}, best) >= Medals::find("masterblacksmith")->value) Medals::unlock("masterblacksmith");
+  if (count({&ALL_EQUIPS}, [](const Equip* piece) { return piece && piece->owned; }) >= 145)
+    Medals::unlock("equipmentcollector");
+  if (count({&SWORDS, &STALVES, &GUNS, &BOWS}, best) >= Medals::find("masterblacksmith")->value)
+    Medals::unlock("masterblacksmith");
   if (count({&MALE_HATS, &FEMALE_HATS, &FEMALE_ARMOR, &MALE_ARMOR}, best) >= Medals::find("dressupgame")->value)
     Medals::unlock("dressupgame");
 }
@@ -75,7 +77,8 @@ void EquipsPage::show() {
   figure = &content->make<HeroFigure>(dressedHero(hero().playerNo), 0.95);
   figure->x = 604, figure->y = 232;
 
-  static constexpr const char* captions[] = {"kind.weapon", "kind.hat", "kind.armour", "kind.flair", "kind.flair", "kind.flair"};
+  static constexpr const char* captions[] = {"kind.weapon", "kind.hat",   "kind.armour",
+                                             "kind.flair",  "kind.flair", "kind.flair"};
   std::vector<Icon*> icons;
   for (int i = 0; i < 6; ++i) {
     Equip& piece = *hero().slot(i + 1);
@@ -83,10 +86,12 @@ void EquipsPage::show() {
     auto style = kit::caption(12);
     style.align = stage::TextStyle::centre;
     writeIn({left - 11, top - 21, 72, 18}, text(captions[i]), style);
-    icons.push_back(&GUI::createIcon(*content, &piece, [this](const Thing& thing) { selectEquip(*std::get<Equip*>(thing)); },
+    icons.push_back(&GUI::createIcon(*content, &piece,
+                                     [this](const Thing& thing) { selectEquip(*std::get<Equip*>(thing)); },
                                      {.mode = Icon::EQUIP, .param = i + 1}));
     icons.back()->name = "slot" + std::to_string(i + 1);
-    auto& forge = button("f" + std::to_string(i + 1), {left + 4, top + 53, 42, 22}, {}, "gold", [this, &piece] { quickForge(menu, piece); });
+    auto& forge = button("f" + std::to_string(i + 1), {left + 4, top + 53, 42, 22}, {}, "gold",
+                         [this, &piece] { quickForge(menu, piece); });
     forge.icon = anim::mark("strip.forge");
     if (!piece.upgradable() || !piece.hasMaterials()) forge.tint.alpha = 0.15f;
   }
@@ -99,7 +104,8 @@ void EquipsPage::selectEquip(Equip& worn) {
   GUI::removeTooltip();
   GUI::removeIcons();
   const bool flair = worn.type == Equip::FLAIR;
-  auto& list = content->make<List>(*this, flair ? Box{280, 40, 416, 290} : Box{294, 47, 271, 250}, flair ? "equipList2" : "equipList");
+  auto& list = content->make<List>(*this, flair ? Box{280, 40, 416, 290} : Box{294, 47, 271, 250},
+                                   flair ? "equipList2" : "equipList");
   list.onPress = [] {};
   std::vector<Icon*> icons;
   for (Equip* piece : Equips::listOf(worn.type)) {
@@ -107,16 +113,18 @@ void EquipsPage::selectEquip(Equip& worn) {
       icons.push_back(nullptr);
       continue;
     }
-    icons.push_back(&GUI::createIcon(list, piece, [this](const Thing& thing) { selectEquip2(*std::get<Equip*>(thing)); },
-                                     {.enabled = !piece->equipped(), .mode = Icon::EQUIP, .param = Icon::IN_EQUIP_LIST}));
+    icons.push_back(
+        &GUI::createIcon(list, piece, [this](const Thing& thing) { selectEquip2(*std::get<Equip*>(thing)); },
+                         {.enabled = !piece->equipped(), .mode = Icon::EQUIP, .param = Icon::IN_EQUIP_LIST}));
     icons.back()->showWearer();
   }
   const int columns = flair ? 8 : 5;
   icons.resize(std::size_t(flair ? 40 : 20), nullptr);
   for (int i = 0; i < int(icons.size()); ++i)
     if (!icons[std::size_t(i)])
-      list.make<Drawn>([=, at = Box{9 + (flair ? 50.0 : 51.0) * (i % columns), 9 + (flair ? 49.0 : 51.0) * (i / columns), 50, 50}](
-                           stage::Canvas& canvas) { kit::draw(canvas, "slot-empty", at); })
+      list.make<Drawn>(
+              [=, at = Box{9 + (flair ? 50.0 : 51.0) * (i % columns), 9 + (flair ? 49.0 : 51.0) * (i / columns), 50,
+                           50}](stage::Canvas& canvas) { kit::draw(canvas, "slot-empty", at); })
           .setDepth(0);
   GUI::createIconMatrix(icons, columns, 9, 9, flair ? 0 : 1, flair ? -1 : 0);
 

@@ -20,7 +20,8 @@ namespace {
 // By the numbers of the sections. The flairs fill two.
 std::vector<Equip*> listOf(int category) {
   using namespace Equips;
-  const std::vector<Equip*>* lists[] = {&SWORDS, &STALVES, &GUNS, &BOWS, &MALE_HATS, &MALE_ARMOR, &FEMALE_HATS, &FEMALE_ARMOR};
+  const std::vector<Equip*>* lists[] = {&SWORDS,    &STALVES,    &GUNS,        &BOWS,
+                                        &MALE_HATS, &MALE_ARMOR, &FEMALE_HATS, &FEMALE_ARMOR};
   if (category < 1) return {};
   if (category <= 8) return *lists[category - 1];
   const auto half = FLAIRS.begin() + 18;
@@ -38,14 +39,15 @@ int categoryOf(Equip& piece) {
 class ForgePage : public MenuPage {
  public:
   explicit ForgePage(MapMenu& menu) : MenuPage(menu) {
-    static constexpr const char* kinds[] = {"kind.sword", "kind.staff",  "kind.gun", "kind.bow",    "kind.hat",
-                                            "kind.armour", "kind.hat", "kind.armour", "kind.flair", "kind.flair"};
+    static constexpr const char* kinds[] = {"kind.sword",  "kind.staff", "kind.gun",    "kind.bow",   "kind.hat",
+                                            "kind.armour", "kind.hat",   "kind.armour", "kind.flair", "kind.flair"};
     std::vector<Sections::Section> sections;
     for (int i = 0; i < 10; ++i) {
       auto list = listOf(i + 1);
       // Men's and women's clothes are told apart by who wears them.
       std::string kind = text(kinds[i]);
-      if (i >= 4 && i < 8) kind += " (" + text(i < 6 ? "hero.1" : "hero.4") + ", " + text(i < 6 ? "hero.3" : "hero.2") + ")";
+      if (i >= 4 && i < 8)
+        kind += " (" + text(i < 6 ? "hero.1" : "hero.4") + ", " + text(i < 6 ? "hero.3" : "hero.2") + ")";
       sections.push_back({"p" + std::to_string(i), "", anim::icon(list.front()->icon), kind});
     }
     forgeSelect = &frame->make<Sections>("forgeSelect", sections, [this](int number) { selectForge(number + 1); });
@@ -83,15 +85,18 @@ void ForgePage::showList() {
       icons.push_back(nullptr);
       continue;
     }
-    Icon& icon = GUI::createIcon(*content, piece, [this](const Thing& thing) { selectForgeEquip(*std::get<Equip*>(thing)); },
-                                 {.enabled = piece->hasMaterials(), .mode = Icon::EQUIP, .tooltip = Tooltip::EQUIP_SHOP, .tooltipLayer = true});
+    Icon& icon = GUI::createIcon(
+        *content, piece, [this](const Thing& thing) { selectForgeEquip(*std::get<Equip*>(thing)); },
+        {.enabled = piece->hasMaterials(), .mode = Icon::EQUIP, .tooltip = Tooltip::EQUIP_SHOP, .tooltipLayer = true});
     icon.showWearer();
     if (!piece->upgradable()) icon.tint.alpha = 0.5f;
     icons.push_back(&icon);
   }
   for (int i = 0; i < int(icons.size()); ++i)
     if (!icons[std::size_t(i)])
-      ground->make<Drawn>([at = Box{347 + 58.0 * (i % 5), 52 + 58.0 * (i / 5), 50, 50}](Canvas& canvas) { kit::draw(canvas, "slot-empty", at); });
+      ground->make<Drawn>([at = Box{347 + 58.0 * (i % 5), 52 + 58.0 * (i / 5), 50, 50}](Canvas& canvas) {
+        kit::draw(canvas, "slot-empty", at);
+      });
   GUI::createIconMatrix(icons, 5, 347, 52, 8);
   if (data) return markChosen(content->find(data->key)), showData();
   auto style = kit::body(15);
@@ -107,7 +112,8 @@ void ForgePage::selectForgeEquip(Equip& piece) {
 // What the next level brings, and what it costs.
 void ForgePage::showData() {
   Equip& piece = *data;
-  GUI::createIcon(*content, &piece, {}, {.mode = Icon::EQUIP, .x = 22, .y = 38, .tooltip = Tooltip::EQUIP_SHOP}).name = "piece";
+  GUI::createIcon(*content, &piece, {}, {.mode = Icon::EQUIP, .x = 22, .y = 38, .tooltip = Tooltip::EQUIP_SHOP}).name =
+      "piece";
   auto style = kit::body(16);
   style.colour = kit::gold;
   const std::string& name = piece.name[std::size_t(language())];
@@ -125,7 +131,8 @@ void ForgePage::showData() {
   }
   Icon::text.clear();
   GUI::createIconMatrix(materials, 4, 22, 292, 6);
-  auto& button = this->button("upgrade", {22, LINE, 240, 34}, text("forge.upgrade"), enoughItems ? "gold" : "grey", [this] { upgrade(); });
+  auto& button = this->button("upgrade", {22, LINE, 240, 34}, text("forge.upgrade"), enoughItems ? "gold" : "grey",
+                              [this] { upgrade(); });
   button.textSize = 17;
 }
 

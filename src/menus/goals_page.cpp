@@ -1,5 +1,5 @@
-// What there is to do and what was done: errands of the townsfolk, foes that were scanned, friends who come when called,
-// and the numbers of this adventure.
+// What there is to do and what was done: errands of the townsfolk, foes that were scanned, friends who come when
+// called, and the numbers of this adventure.
 #include <algorithm>
 #include <cmath>
 
@@ -29,7 +29,8 @@ namespace {
 class GoalsPage : public MenuPage {
  public:
   explicit GoalsPage(MapMenu& menu) : MenuPage(menu) {
-    const char *names[] = {"p0", "p1", "p2", "p4"}, *captions[] = {"goals.quests", "goals.bestiary", "goals.summons", "goals.stats"};
+    const char *names[] = {"p0", "p1", "p2", "p4"},
+               *captions[] = {"goals.quests", "goals.bestiary", "goals.summons", "goals.stats"};
     std::vector<Sections::Section> sections;
     for (int i = 0; i < 4; ++i) sections.push_back({names[i], text(captions[i]), {}, {}});
     goalsSelect = &frame->make<Sections>("goalsSelect", sections, [this](int section) {
@@ -100,14 +101,19 @@ void GoalsPage::initBestiary() {
   for (int i = first; i < last; ++i) {
     const FoeKind& kind = *Foes::FOES[std::size_t(i)];
     if (Debug::bestiary || Foes::isScanned2(kind)) {
-      icons.push_back(&GUI::createIcon(*content, &kind, [this](const Thing& thing) { showFoe(*std::get<const FoeKind*>(thing)); }, {.mode = Icon::FOE}));
+      icons.push_back(&GUI::createIcon(*content, &kind,
+                                       [this](const Thing& thing) { showFoe(*std::get<const FoeKind*>(thing)); },
+                                       {.mode = Icon::FOE}));
       continue;
     }
     icons.push_back(nullptr);
-    ground->make<Drawn>([x = 20 + 51.0 * ((i - first) % 13), y = 50 + 55.0 * ((i - first) / 13)](Canvas& canvas) { emptyCell(canvas, x, y); });
+    ground->make<Drawn>([x = 20 + 51.0 * ((i - first) % 13), y = 50 + 55.0 * ((i - first) / 13)](Canvas& canvas) {
+      emptyCell(canvas, x, y);
+    });
   }
   GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
-  button("next", {22, LINE, 110, 34}, text("goals.page", {std::to_string(menu.bpage + 1)}), "gold", [this] { initBestiary(); });
+  button("next", {22, LINE, 110, 34}, text("goals.page", {std::to_string(menu.bpage + 1)}), "gold",
+         [this] { initBestiary(); });
 }
 
 // As the party would meet it today.
@@ -123,10 +129,11 @@ void GoalsPage::showFoe(const FoeKind& kind) {
     auto style = kit::body(16);
     style.colour = kit::gold;
     kit::write(canvas, 24, 32, text("word.level") + " " + std::to_string(whole(foe->level)), style);
-    const std::pair<Stats::Id, int> numbers[] = {{Stats::DEFENCE, int(std::lround(foe->getStat(Stats::DEFENCE)))},
-                                                 {Stats::MAGIC_DEFENCE, int(std::lround(foe->getStat(Stats::MAGIC_DEFENCE)))},
-                                                 {Stats::HP, foe->maxHP},
-                                                 {Stats::EVADE, int(std::lround(foe->getStat(Stats::EVADE)))}};
+    const std::pair<Stats::Id, int> numbers[] = {
+        {Stats::DEFENCE, int(std::lround(foe->getStat(Stats::DEFENCE)))},
+        {Stats::MAGIC_DEFENCE, int(std::lround(foe->getStat(Stats::MAGIC_DEFENCE)))},
+        {Stats::HP, foe->maxHP},
+        {Stats::EVADE, int(std::lround(foe->getStat(Stats::EVADE)))}};
     for (int i = 0; i < 4; ++i) {
       const double x = i % 2 ? 144 : 22, y = 60 + i / 2 * 26;
       kit::draw(canvas, "well", {x, y, 118, 23});
@@ -152,17 +159,20 @@ void GoalsPage::showFoe(const FoeKind& kind) {
   auto style = kit::body(13.5);
   style.align = stage::TextStyle::centre;
   writeIn({304, 40, 368, 54}, kind.description()[std::size_t(language())], style);
-  content->make<Drawn>([figure = anim::Figure::foe(foe->graphicType, foe->monster), size = foe->graphicScale / 100.0](Canvas& canvas) {
-    if (!figure) return;
-    const Box box = figure.box();
-    const double fit = std::min({size, 168 / std::max(1.0, box.height), 350 / std::max(1.0, box.width)});
-    canvas.push(Matrix::at(488, 262, 1.25, 1));
-    HeroFigure::drawStand(canvas);
-    canvas.pop();
-    canvas.push(Matrix::at(488 - (box.x + box.width / 2) * fit * 0.5, 264, fit, fit));
-    figure.draw(canvas, Options::idleFoes ? double(stage::ticks()) : 0);
-    canvas.pop();
-  }).name = "graphic";
+  content
+      ->make<Drawn>([figure = anim::Figure::foe(foe->graphicType, foe->monster),
+                     size = foe->graphicScale / 100.0](Canvas& canvas) {
+        if (!figure) return;
+        const Box box = figure.box();
+        const double fit = std::min({size, 168 / std::max(1.0, box.height), 350 / std::max(1.0, box.width)});
+        canvas.push(Matrix::at(488, 262, 1.25, 1));
+        HeroFigure::drawStand(canvas);
+        canvas.pop();
+        canvas.push(Matrix::at(488 - (box.x + box.width / 2) * fit * 0.5, 264, fit, fit));
+        figure.draw(canvas, Options::idleFoes ? double(stage::ticks()) : 0);
+        canvas.pop();
+      })
+      .name = "graphic";
 
   std::vector<Icon*> drops;
   for (auto& [item, chance] : foe->dropList) {
@@ -203,16 +213,18 @@ void GoalsPage::showSummons() {
 
 void GoalsPage::showNumbers() {
   begin("goals.stats");
-  const auto owned = std::count_if(Equips::ALL_EQUIPS.begin(), Equips::ALL_EQUIPS.end(), [](Equip* piece) { return piece && piece->owned; });
-  const std::pair<const char*, std::string> numbers[] = {{"goals.chests", std::to_string(SaveData::chestsOpened)},
-                                                         {"goals.secrets", std::to_string(SaveData::secretsFound)},
-                                                         {"goals.equips", std::to_string(owned - 1)},
-                                                         {"goals.time", GUI::formatTime()},
-                                                         {"goals.steps", std::to_string(SaveData::stepsWalked)},
-                                                         {"goals.foes", std::to_string(SaveData::foesDefeated)},
-                                                         {"goals.wounded", std::to_string(SaveData::playersWounded)},
-                                                         {"goals.maxDamage", std::to_string(whole(SaveData::maxDamage))},
-                                                         {"goals.endless", std::to_string(SaveData::endlessBattlesScore)}};
+  const auto owned = std::count_if(Equips::ALL_EQUIPS.begin(), Equips::ALL_EQUIPS.end(),
+                                   [](Equip* piece) { return piece && piece->owned; });
+  const std::pair<const char*, std::string> numbers[] = {
+      {"goals.chests", std::to_string(SaveData::chestsOpened)},
+      {"goals.secrets", std::to_string(SaveData::secretsFound)},
+      {"goals.equips", std::to_string(owned - 1)},
+      {"goals.time", GUI::formatTime()},
+      {"goals.steps", std::to_string(SaveData::stepsWalked)},
+      {"goals.foes", std::to_string(SaveData::foesDefeated)},
+      {"goals.wounded", std::to_string(SaveData::playersWounded)},
+      {"goals.maxDamage", std::to_string(whole(SaveData::maxDamage))},
+      {"goals.endless", std::to_string(SaveData::endlessBattlesScore)}};
   double top = 46;
   for (auto& [caption, number] : numbers) {
     ground->make<Drawn>([top, caption = text(caption), number](Canvas& canvas) {

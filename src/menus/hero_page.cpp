@@ -70,43 +70,6 @@ void HeroPage::open(MapMenu& menu, const std::string& name, Player& hero) {
   if (auto* page = dynamic_cast<HeroPage*>(menu.openPage())) page->selectPlayer(hero);
 }
 
-// ---------------------------------------------------------------- symbols
-
-Symbol::Symbol(std::string_view of, const Box& box) : Clip(std::string(of)), of(of) { hitBox = box; }
-
-void Symbol::explain(std::string title, std::string sentence) {
-  onEnter = [this, note = Note{std::move(title), std::move(sentence)}] {
-    GUI::showTooltip(*parent(), x + hitBox.width / 2, y + hitBox.height / 2, note,
-                     note.description.empty() ? Tooltip::NAME : Tooltip::WORDS, true);
-  };
-  onLeave = [] { GUI::removeTooltip(); };
-}
-
-static constexpr Box CELL{0, 0, Resistance::WIDTH, Resistance::HEIGHT};
-
-Resistance::Resistance(Element::Id id) : Symbol(value(id), CELL), heals(true) { explain(Element::getString(id)); }
-Resistance::Resistance(Status::Id id) : Symbol(value(id), CELL) { explain(Status::getString(id), Status::getDescription(id)); }
-Resistance::Resistance(Stats::Id id) : Symbol(value(id), CELL) { explain(Stats::getString(id)); }
-
-void Resistance::set(double to) {
-  factor = to;
-  text = factor == 1 ? "" : std::to_string(std::lround(100 - 100 * factor)) + "%";
-}
-
-void Resistance::draw(Canvas& canvas) const {
-  canvas.fill(hitBox, stage::rgb(0x201e42, 0.55), 7);
-  const bool lit = factor != 1;
-  if (lit) canvas.fill({1, 1, WIDTH - 2, HEIGHT - 2}, factor > 1 ? stage::rgb(0xf0403a, 0.35) : stage::rgb(0xffe0a0, 0.27), 6);
-  canvas.picture(anim::mark(of), lit ? Matrix::at(8, 0.5, 0.42, 0.42) : Matrix::at(7, 6.5, 0.46, 0.46), {lit ? 1.f : 0.3f});
-  if (!lit) return;
-  auto style = kit::number(11.5);
-  style.align = stage::TextStyle::centre;
-  if (factor > 1) style.colour = stage::rgb(0xff4a42);
-  if (factor < 0 && heals) style.colour = stage::rgb(0x33ff00);
-  if (double width = stage::measureText(text, style).width; width > WIDTH - 2) style.size *= (WIDTH - 2) / width;
-  kit::write(canvas, WIDTH / 2, HEIGHT - 16, text, style);
-}
-
 // ---------------------------------------------------------------- numbers
 
 namespace {
@@ -157,7 +120,9 @@ HeroPanel::HeroPanel() : Panel(MenuPage::LEFT, text("stats.title")) {
     auto& row = make<Statistic>(*this, ORDER[i]);
     row.x = i % 2 ? 135 : 13, row.y = 77 + i / 2 * 26;
   }
-  auto place = [](Clip& cell, int i, double top) { cell.x = 13 + i % 6 * Resistance::COLUMN, cell.y = top + i / 6 * Resistance::ROW; };
+  auto place = [](Clip& cell, int i, double top) {
+    cell.x = 13 + i % 6 * Resistance::COLUMN, cell.y = top + i / 6 * Resistance::ROW;
+  };
   for (int i = 0; i < Element::COUNT; ++i) place(make<Resistance>(Element::ELEMENTS[std::size_t(i)]), i, 209);
   for (int i = 0; i < 12; ++i) place(make<Resistance>(Status::RESISTANCE[std::size_t(i)]), i, 288);
 }
@@ -189,7 +154,8 @@ void HeroPanel::draw(Canvas& canvas) const {
   if (growth) {
     style.align = stage::TextStyle::right;
     kit::write(canvas, 251, 22, text("word.ap") + " " + std::to_string(hero->AP), style);
-    drawGauge(canvas, "exp", {150, 45, 102, 17}, hero->getExpPercent(), text("word.exp") + " " + std::to_string(hero->getExpPercent() - 1) + "%");
+    drawGauge(canvas, "exp", {150, 45, 102, 17}, hero->getExpPercent(),
+              text("word.exp") + " " + std::to_string(hero->getExpPercent() - 1) + "%");
   }
   style = kit::body(14);
   style.colour = kit::gold;
@@ -201,12 +167,16 @@ void HeroPanel::draw(Canvas& canvas) const {
 
 void HeroFigure::drawStand(Canvas& canvas) {
   static const auto stand = stage::Picture::made("hero stand", [] {
-    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -170 200 200\"><radialGradient id=\"g\"><stop stop-color=\"#fff2c0\" "
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -170 200 200\"><radialGradient id=\"g\"><stop "
+           "stop-color=\"#fff2c0\" "
            "stop-opacity=\".42\"/><stop offset=\".6\" stop-color=\"#fff2c0\" stop-opacity=\".14\"/><stop offset=\"1\" "
            "stop-color=\"#fff2c0\" stop-opacity=\"0\"/></radialGradient><circle cy=\"-68\" r=\"98\" fill=\"url(#g)\"/>"
-           "<ellipse cy=\"5\" rx=\"68\" ry=\"17\" fill=\"#1c1a38\"/><ellipse cy=\"3\" rx=\"66\" ry=\"15\" fill=\"#c48a44\"/>"
-           "<ellipse cy=\"1\" rx=\"66\" ry=\"14.5\" fill=\"#f0c878\"/><ellipse cy=\"1\" rx=\"60\" ry=\"11.8\" fill=\"#1c1a38\"/>"
-           "<ellipse cy=\"1.5\" rx=\"58.5\" ry=\"10.8\" fill=\"#353f86\"/><ellipse cy=\"1.5\" rx=\"44\" ry=\"7.6\" fill=\"none\" "
+           "<ellipse cy=\"5\" rx=\"68\" ry=\"17\" fill=\"#1c1a38\"/><ellipse cy=\"3\" rx=\"66\" ry=\"15\" "
+           "fill=\"#c48a44\"/>"
+           "<ellipse cy=\"1\" rx=\"66\" ry=\"14.5\" fill=\"#f0c878\"/><ellipse cy=\"1\" rx=\"60\" ry=\"11.8\" "
+           "fill=\"#1c1a38\"/>"
+           "<ellipse cy=\"1.5\" rx=\"58.5\" ry=\"10.8\" fill=\"#353f86\"/><ellipse cy=\"1.5\" rx=\"44\" ry=\"7.6\" "
+           "fill=\"none\" "
            "stroke=\"#58b4c4\" stroke-width=\"1.6\" stroke-dasharray=\"8 5\"/></svg>";
   });
   canvas.picture(stand);

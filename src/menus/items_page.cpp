@@ -26,7 +26,8 @@ constexpr int EVERYBODY = 5;
 
 // The rest is for battles only.
 bool eatenOutside(const Item& item) {
-  return item.type == Item::HP || item.type == Item::MP || item.type == Item::PercentHP || item.type == Item::HPMP || &item == Items::sauce;
+  return item.type == Item::HP || item.type == Item::MP || item.type == Item::PercentHP || item.type == Item::HPMP ||
+         &item == Items::sauce;
 }
 
 // Health and magic have names that food uses, too.
@@ -42,7 +43,8 @@ Meal mealOf(const Item& food, const Player& hero) {
   Meal meal;
   if (food.type == Item::HP || food.type == Item::HPMP) meal.health = food.power;
   if (food.type == Item::PercentHP) meal.health = whole(food.power / 100.0 * hero.maxHP);
-  if (food.type == Item::MP || food.type == Item::HPMP) meal.magic = food.type == Item::MP ? food.power : food.power / 10;
+  if (food.type == Item::MP || food.type == Item::HPMP)
+    meal.magic = food.type == Item::MP ? food.power : food.power / 10;
   return {std::min(meal.health, hero.maxHP - hero.realHP), std::min(meal.magic, hero.maxMP - hero.realMP)};
 }
 
@@ -85,11 +87,14 @@ class ItemsPage::Row : public stage::Clip {
     x = 19, y = 31 + 78 * (hero.playerNo - 1);
     hitBox = {0, 0, 246, 74};
     if (!hero.inParty()) touchable = false;
-    onPress = [&page, number = hero.playerNo] { page.section == FOOD ? page.feedPlayer(number) : page.boostPlayer(number); };
+    onPress = [&page, number = hero.playerNo] {
+      page.section == FOOD ? page.feedPlayer(number) : page.boostPlayer(number);
+    };
   }
   void draw(Canvas& canvas) const override {
     const stage::Clip* all = page.section == FOOD ? page.content->find("p9") : nullptr;
-    const bool here = hero.inParty(), over = here && page.selectedItem && (kit::pointed(*this) || (all && kit::pointed(*all)));
+    const bool here = hero.inParty(),
+               over = here && page.selectedItem && (kit::pointed(*this) || (all && kit::pointed(*all)));
     if (over) canvas.fill({-2, -2, 250, 78}, kit::gold, 12);
     if (over) canvas.fill({0, 0, 246, 74}, stage::rgb(0x35366e), 10);
     kit::draw(canvas, "well", hitBox);
@@ -105,7 +110,8 @@ class ItemsPage::Row : public stage::Clip {
       return drawGauge(canvas, "limit", {72, 53, 166, 11}, hero.getLimitPercent());
     }
     auto style = kit::body(15);
-    if (!page.selectedItem) return kit::write(canvas, 74, 10, text("word.level") + " " + std::to_string(whole(hero.level)), style);
+    if (!page.selectedItem)
+      return kit::write(canvas, 74, 10, text("word.level") + " " + std::to_string(whole(hero.level)), style);
     const Stats::Id stat = raises(*page.selectedItem);
     canvas.picture(anim::mark(value(stat)), Matrix::at(71, 8, 0.46, 0.46));
     const std::string now = std::to_string(whole(hero.getStat(stat)));
@@ -114,7 +120,8 @@ class ItemsPage::Row : public stage::Clip {
       const double after = hero.getStat(stat) / hero.bonus[stat] * (hero.bonus[stat] + page.selectedItem->power);
       auto green = style;
       green.colour = kit::good;
-      kit::write(canvas, 98 + stage::measureText(now, style).width, 10, more(whole(after) - whole(hero.getStat(stat))), green);
+      kit::write(canvas, 98 + stage::measureText(now, style).width, 10, more(whole(after) - whole(hero.getStat(stat))),
+                 green);
     }
     style = kit::body(13.5);
     style.colour = kit::good;
@@ -144,7 +151,10 @@ void ItemsPage::fill() {
   const char* captions[] = {"items.food", "items.boosters", "items.materials", "items.keyItems"};
   const bool eaten = section <= BOOSTERS;
   panel(eaten ? RIGHT : WHOLE, text(captions[section - 1]));
-  const auto& list = section == FOOD ? Items::FOOD_SORTED : section == BOOSTERS ? Items::STAT_LIST : section == MATERIALS ? Items::CRAFT_LIST : Items::KEY_LIST;
+  const auto& list = section == FOOD        ? Items::FOOD_SORTED
+                     : section == BOOSTERS  ? Items::STAT_LIST
+                     : section == MATERIALS ? Items::CRAFT_LIST
+                                            : Items::KEY_LIST;
 
   std::vector<Icon*> icons;
   for (Item* item : list) {
@@ -160,7 +170,9 @@ void ItemsPage::fill() {
         hold(item == selectedItem ? nullptr : item);
       };
     const bool useless = section == FOOD && !choose;
-    icons.push_back(&GUI::createIcon(*content, item, choose, {.mode = Icon::ITEM, .tooltip = icons.size() % 13 > 8 && !eaten ? Tooltip::WORDS_LEFT : Tooltip::WORDS_RIGHT}));
+    icons.push_back(&GUI::createIcon(
+        *content, item, choose,
+        {.mode = Icon::ITEM, .tooltip = icons.size() % 13 > 8 && !eaten ? Tooltip::WORDS_LEFT : Tooltip::WORDS_RIGHT}));
     if (useless) icons.back()->tint.alpha = 0.5f;
   }
 
@@ -172,7 +184,8 @@ void ItemsPage::fill() {
   const Grid& grid = grids[section - 1];
   const double across = 50 + grid.gap, down = across + grid.rowGap;
   for (std::size_t i = 0; i < list.size(); ++i) {
-    const double x = grid.x + across * double(i % std::size_t(grid.columns)), y = grid.y + down * double(i / std::size_t(grid.columns));
+    const double x = grid.x + across * double(i % std::size_t(grid.columns)),
+                 y = grid.y + down * double(i / std::size_t(grid.columns));
     if (!icons[i]) {
       if (list[i]) ground->make<Drawn>([=](Canvas& canvas) { kit::draw(canvas, "slot-empty", {x, y, 50, 50}); });
     } else if (section == KEY_ITEMS || section == BOOSTERS) {
@@ -183,7 +196,10 @@ void ItemsPage::fill() {
         writeIn({x + 57, y + 2, room, 24}, name, kit::body(14));
         auto style = kit::body(12.5);
         style.colour = kit::good;
-        writeIn({x + 57, y + 26, room, 20}, text("stat." + std::string(value(raises(*list[i]))) + ".short") + " +" + std::to_string(list[i]->power) + "%", style);
+        writeIn({x + 57, y + 26, room, 20},
+                text("stat." + std::string(value(raises(*list[i]))) + ".short") + " +" +
+                    std::to_string(list[i]->power) + "%",
+                style);
       }
     }
   }
@@ -196,13 +212,14 @@ void ItemsPage::fill() {
     const std::string number = std::to_string(hero->playerNo);
     content->make<Row>(*this, *hero, "p" + std::to_string(hero->playerNo + (section == FOOD ? 4 : 0)));
     if (section == FOOD || !hero->inParty()) continue;
-    auto& reset = button("reset" + number, {90, 31 + 78.0 * (hero->playerNo - 1) + 39, 166, 28}, text("items.reset"), "violet", [this, hero] {
-      resetStatBoostingItems(*hero);
-      splashOver(hero->playerNo);
-      menu.splash->go("puke");
-      menu.updatePlayerBars();
-      fill();
-    });
+    auto& reset = button("reset" + number, {90, 31 + 78.0 * (hero->playerNo - 1) + 39, 166, 28}, text("items.reset"),
+                         "violet", [this, hero] {
+                           resetStatBoostingItems(*hero);
+                           splashOver(hero->playerNo);
+                           menu.splash->go("puke");
+                           menu.updatePlayerBars();
+                           fill();
+                         });
     reset.textSize = 12;
     // There is nothing to give back.
     reset.enabled = std::any_of(hero->bonus.begin(), hero->bonus.end(), [](double bonus) { return bonus != 100; });
@@ -210,13 +227,17 @@ void ItemsPage::fill() {
   auto style = kit::body(13);
   style.align = stage::TextStyle::centre;
   if (section == FOOD && selectedItem && selectedItem->target == TargetKinds::ALL_ALLY)
-    button("p9", {22, LINE - 3, 240, 34}, text("items.feedAll"), "gold", [this] { feedPlayer(EVERYBODY); }).textSize = 16;
+    button("p9", {22, LINE - 3, 240, 34}, text("items.feedAll"), "gold", [this] { feedPlayer(EVERYBODY); }).textSize =
+        16;
   else if (!selectedItem) writeIn({22, LINE - 2, 240, 34}, text("items.pickFood"), style);
-  else writeIn({22, LINE - 2, 240, 34}, selectedItem->name[std::size_t(language())] + ": " + selectedItem->description[std::size_t(language())], style);
+  else
+    writeIn({22, LINE - 2, 240, 34},
+            selectedItem->name[std::size_t(language())] + ": " + selectedItem->description[std::size_t(language())],
+            style);
 }
 
 void ItemsPage::splashOver(int number) {
-  menu.splash->x = 83 + (number == EVERYBODY ? 142 : 53);
+  menu.splash->x = 83 + 142;
   menu.splash->y = -405 + (number == EVERYBODY ? 190 : 68 + 78 * (number - 1));
 }
 

@@ -22,12 +22,16 @@ class MedalsPage : public MenuPage {
     box.x = 30, box.y = 42;
     box.scaleX = box.scaleY = SIZE;
     // The store that the game came from may keep a list of its own.
-    const Icon::OnClick tell = [](const Thing& medal) { Wrapper::sendMessage("unlockMedal", {std::get<Medal*>(medal)->id}); };
+    const Icon::OnClick tell = [](const Thing& medal) {
+      Wrapper::sendMessage("unlockMedal", {std::get<Medal*>(medal)->id});
+    };
     std::vector<Icon*> icons;
     for (Medal* medal : all)
       icons.push_back(&GUI::createIcon(
-          box, medal, medal->unlocked ? tell : Icon::OnClick(), {.mode = Icon::MEDAL, .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
-                                                        .tooltipLayer = true}));
+          box, medal, medal->unlocked ? tell : Icon::OnClick(),
+          {.mode = Icon::MEDAL,
+           .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
+           .tooltipLayer = true}));
     GUI::createIconMatrix(icons, COLUMNS, 0, 0, 1.5);
     const auto won = std::count_if(all.begin(), all.end(), [](Medal* medal) { return medal->unlocked; });
     auto style = kit::heading(17);

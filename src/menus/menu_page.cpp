@@ -47,8 +47,8 @@ void MenuPage::writeIn(const Box& box, const std::string& words, const stage::Te
   ground->make<Drawn>([=](stage::Canvas& canvas) { kit::writeIn(canvas, box, words, style); });
 }
 
-kit::Button& MenuPage::button(const std::string& name, const Box& box, const std::string& caption, const std::string& tone,
-                              std::function<void()> use) {
+kit::Button& MenuPage::button(const std::string& name, const Box& box, const std::string& caption,
+                              const std::string& tone, std::function<void()> use) {
   auto& button = content->make<kit::Button>(box.width, box.height, caption, tone);
   button.name = name;
   button.x = box.x, button.y = box.y;
@@ -68,7 +68,8 @@ void MenuPage::script() {
   else if (now.x != pointer.x || now.y != pointer.y) used = false, rested = 0;
   pointer = now;
   Icon* under = nullptr;
-  for (Clip* one = stage::touchedAt(now); one && one != this && !under; one = one->parent()) under = dynamic_cast<Icon*>(one);
+  for (Clip* one = stage::touchedAt(now); one && one != this && !under; one = one->parent())
+    under = dynamic_cast<Icon*>(one);
   if (under && !used && pointed.get() != under) {
     rested = 0;
     pointAt(*under);
@@ -87,7 +88,8 @@ void drawGauge(stage::Canvas& canvas, std::string_view kind, const Box& box, int
   if (words.empty()) return;
   auto style = kit::number(12);
   style.align = stage::TextStyle::centre;
-  if (double width = stage::measureText(words, style).width; width > box.width - 8) style.size *= (box.width - 8) / width;
+  if (double width = stage::measureText(words, style).width; width > box.width - 8)
+    style.size *= (box.width - 8) / width;
   kit::write(canvas, box.x + box.width / 2, box.y + box.height / 2 - style.size * 0.67, words, style);
 }
 
@@ -99,7 +101,8 @@ void drawRail(stage::Canvas& canvas, const Box& b) {
   canvas.fill({b.x + 5.5, b.y + 5.5, b.width - 11, b.height - 11}, stage::rgb(0x35366e), 7);
 }
 
-Sections::Sections(const std::string& called, const std::vector<Section>& sections, std::function<void(int)> choose) : Clip(called) {
+Sections::Sections(const std::string& called, const std::vector<Section>& sections, std::function<void(int)> choose)
+    : Clip(called) {
   x = 368, y = 340;
   hitBox = {0, 0, 320, 46};
   onPress = [] {};
@@ -111,7 +114,9 @@ Sections::Sections(const std::string& called, const std::vector<Section>& sectio
     button.textSize = 12;
     button.x = 9 + width * double(buttons.size()), button.y = 8;
     if (!section.hint.empty()) {
-      button.onEnter = [this, &button, note = Note{section.hint, {}}] { GUI::showTooltip(*this, button.x + 15, button.y - 45, note, Tooltip::NAME_LEFT, true); };
+      button.onEnter = [this, &button, note = Note{section.hint, {}}] {
+        GUI::showTooltip(*this, button.x + 15, button.y - 45, note, Tooltip::NAME_LEFT, true);
+      };
       button.onLeave = [] { GUI::removeTooltip(); };
     }
     button.onPress = [choose, number = int(buttons.size())] { choose(number); };

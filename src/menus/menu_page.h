@@ -36,8 +36,8 @@ class MenuPage : public stage::Clip {
   // In the middle of a box, and never larger.
   void writeIn(const stage::Box& box, const std::string& words, const stage::TextStyle& style);
   // Acts on the press.
-  kit::Button& button(const std::string& name, const stage::Box& box, const std::string& caption, const std::string& tone,
-                      std::function<void()> use);
+  kit::Button& button(const std::string& name, const stage::Box& box, const std::string& caption,
+                      const std::string& tone, std::function<void()> use);
 
  private:
   stage::Link<Icon> pointed;
@@ -48,7 +48,8 @@ class MenuPage : public stage::Clip {
 };
 
 // How full something is: 1 is nothing, 101 all.
-void drawGauge(stage::Canvas& canvas, std::string_view kind, const stage::Box& box, int percent, const std::string& words = {});
+void drawGauge(stage::Canvas& canvas, std::string_view kind, const stage::Box& box, int percent,
+               const std::string& words = {});
 
 // The brass bar that a page's heads or sections stand in.
 void drawRail(stage::Canvas& canvas, const stage::Box& box);

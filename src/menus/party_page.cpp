@@ -48,7 +48,9 @@ class PartyPage : public MenuPage {
 class Card : public kit::Panel {
  public:
   Card(MapMenu& menu, PartyPage& page, int position)
-      : Panel({position % 2 ? 9.0 : 353, position > 2 ? 181.0 : 12, WIDTH, HEIGHT}), hero(*Game::party[std::size_t(position - 1)]), position(position) {
+      : Panel({position % 2 ? 9.0 : 353, position > 2 ? 181.0 : 12, WIDTH, HEIGHT}),
+        hero(*Game::party[std::size_t(position - 1)]),
+        position(position) {
     name = "card" + std::to_string(position);
     std::vector<Icon*> icons;
     for (int slot = 1; slot <= 6; ++slot)
@@ -98,7 +100,8 @@ class Card : public kit::Panel {
 void PartyPage::fill() {
   clear();
   ground->make<stage::Clip>();  // the field is dimmed
-  for (int position = 1; position <= int(Game::party.size()) && position <= 4; ++position) content->make<Card>(menu, *this, position);
+  for (int position = 1; position <= int(Game::party.size()) && position <= 4; ++position)
+    content->make<Card>(menu, *this, position);
 }
 
 void PartyPage::script() {

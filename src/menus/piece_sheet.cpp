@@ -3,18 +3,12 @@
 #include "anim/icon_art.h"
 #include "anim/panels.h"
 #include "data/equips.h"
+#include "shell/gui.h"
 
 using stage::Canvas;
 using stage::Matrix;
 
 namespace {
-
-std::string written(double value) {
-  std::string text = std::to_string(value);
-  text.erase(text.find_last_not_of('0') + 1);
-  if (text.back() == '.') text.pop_back();
-  return text;
-}
 
 constexpr Stats::Id ORDER[] = {Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE,
                                Stats::ACCURACY, Stats::EVADE,        Stats::HP,      Stats::MP};
@@ -24,18 +18,20 @@ constexpr Stats::Id ORDER[] = {Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFE
 void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
   for (int i = 0; i < 8; ++i) {
     const Stats::Id id = ORDER[i];
-    const double now = piece.getStat(id, false), after = next ? piece.getStat(id, true) : now, x = i % 2 ? 144 : 22, y = top + i / 2 * 25;
+    const double now = piece.getStat(id, false), after = next ? piece.getStat(id, true) : now, x = i % 2 ? 144 : 22,
+                 y = top + i / 2 * 25;
     kit::draw(canvas, "well", {x, y, 118, 23});
-    canvas.picture(anim::mark(value(id)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38), {now != 0 || after != now ? 1.f : 0.3f});
+    canvas.picture(anim::mark(value(id)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38),
+                   {now != 0 || after != now ? 1.f : 0.3f});
     auto style = kit::body(13.5);
     if (now != 0) {
       style.colour = now > 0 ? kit::text : kit::bad;
-      kit::write(canvas, x + 30, y + 2, (now > 0 ? "+" : "") + written(now) + "%", style);
+      kit::write(canvas, x + 30, y + 2, (now > 0 ? "+" : "") + GUI::formatNumber(now) + "%", style);
     }
     if (after <= now) continue;
     style.colour = kit::good;
     style.align = stage::TextStyle::right;
-    kit::write(canvas, x + 112, y + 2, "+" + written(after - now), style);
+    kit::write(canvas, x + 112, y + 2, "+" + GUI::formatNumber(after - now), style);
   }
 
   // What it lends to attacks, and up to three things that it keeps off.
@@ -51,7 +47,8 @@ void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
     x += 61;
   };
   if (piece.element != Element::NONE)
-    share(piece.element == Element::HEALING ? "regen" : value(piece.element), piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", "", false);
+    share(piece.element == Element::HEALING ? "regen" : value(piece.element),
+          piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", "", false);
   const auto now = piece.getResistance(), later = next ? piece.getResistance(1) : now;
   for (std::size_t i = 0; i < now.size() && i < 3; ++i) {
     const auto& one = now[i];
@@ -61,6 +58,7 @@ void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
     double after = one.value;  // found by what it is: the next level may resist something new in front of it
     for (auto& other : later)
       if (other.of == one.of && other.id == one.id) after = other.value;
-    share(of, written(one.value) + "%", after > one.value ? "+" + written(after - one.value) + "%" : "", one.value < 0);
+    share(of, GUI::formatNumber(one.value) + "%",
+          after > one.value ? "+" + GUI::formatNumber(after - one.value) + "%" : "", one.value < 0);
   }
 }

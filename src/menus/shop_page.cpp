@@ -30,32 +30,36 @@ struct Kind {
   const char *title, *keeper;
 };
 enum { EQUIP_SHOP, FOOD_SHOP, ITEM_SHOP, RARE_SHOP };
-constexpr Kind KINDS[] = {{"shop.equip", "shop1"}, {"shop.food", "shop2"}, {"shop.item", "shop3"}, {"shop.rare", "shop6"}};
+constexpr Kind KINDS[] = {
+    {"shop.equip", "shop1"}, {"shop.food", "shop2"}, {"shop.item", "shop3"}, {"shop.rare", "shop6"}};
 
 // Long prices are told in the language's own large numbers.
 std::string shortPrice(long long price) {
-  auto part = [&](double unit, const char* word) {
-    std::string text = std::to_string(double(price) / unit);
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.back() == '.') text.pop_back();
-    return text + word;
-  };
-  if (language() == CHINESE) return price >= 100000000 ? part(1e8, "亿") : price >= 10000 ? part(1e4, "万") : std::to_string(price);
+  auto part = [&](double unit, const char* word) { return GUI::formatNumber(double(price) / unit, 8) + word; };
+  if (language() == CHINESE)
+    return price >= 100000000 ? part(1e8, "亿") : price >= 10000 ? part(1e4, "万") : std::to_string(price);
   return price >= 1000000 ? part(1e6, "M") : price >= 10000 ? part(1e3, "k") : std::to_string(price);
 }
 
 // Whom a piece fits.
 bool fits(Equip::Type type, int playerNo) {
   switch (type) {
-    case Equip::SWORD: return playerNo == 1;
-    case Equip::STAFF: return playerNo == 2;
-    case Equip::GUN: return playerNo == 3;
-    case Equip::BOW: return playerNo == 4;
+    case Equip::SWORD:
+      return playerNo == 1;
+    case Equip::STAFF:
+      return playerNo == 2;
+    case Equip::GUN:
+      return playerNo == 3;
+    case Equip::BOW:
+      return playerNo == 4;
     case Equip::HAT_MALE:
-    case Equip::ARMOR_MALE: return playerNo % 2 == 1;
+    case Equip::ARMOR_MALE:
+      return playerNo % 2 == 1;
     case Equip::HAT_FEMALE:
-    case Equip::ARMOR_FEMALE: return playerNo % 2 == 0;
-    default: return true;
+    case Equip::ARMOR_FEMALE:
+      return playerNo % 2 == 0;
+    default:
+      return true;
   }
 }
 
@@ -91,16 +95,22 @@ class ShopPage : public MenuPage {
 };
 
 ShopPage::ShopPage(MapMenu& menu) : MenuPage(menu) {
-  const std::pair<const char*, const std::vector<Item*>*> stores[] = {{"FOOD_SHOP", &Items::FOOD_SHOP},     {"RARE_FOOD_SHOP", &Items::RARE_FOOD_SHOP},
-                                                                      {"ITEM_SHOP_1", &Items::ITEM_SHOP_1}, {"ITEM_SHOP_2", &Items::ITEM_SHOP_2},
+  const std::pair<const char*, const std::vector<Item*>*> stores[] = {{"FOOD_SHOP", &Items::FOOD_SHOP},
+                                                                      {"RARE_FOOD_SHOP", &Items::RARE_FOOD_SHOP},
+                                                                      {"ITEM_SHOP_1", &Items::ITEM_SHOP_1},
+                                                                      {"ITEM_SHOP_2", &Items::ITEM_SHOP_2},
                                                                       {"ITEM_SHOP_3", &Items::ITEM_SHOP_3}};
-  const std::pair<const char*, const std::vector<Equip*>*> racks[] = {
-      {"EQUIP_SHOP_1", &Equips::EQUIP_SHOP_1}, {"EQUIP_SHOP_2", &Equips::EQUIP_SHOP_2}, {"EQUIP_SHOP_3", &Equips::EQUIP_SHOP_3}};
+  const std::pair<const char*, const std::vector<Equip*>*> racks[] = {{"EQUIP_SHOP_1", &Equips::EQUIP_SHOP_1},
+                                                                      {"EQUIP_SHOP_2", &Equips::EQUIP_SHOP_2},
+                                                                      {"EQUIP_SHOP_3", &Equips::EQUIP_SHOP_3}};
   for (auto& [name, list] : stores)
     if (menu.shop == name) items.assign(list->begin(), list->end());
   for (auto& [name, list] : racks)
     if (menu.shop == name) items.assign(list->begin(), list->end());
-  type = menu.shop.starts_with("EQUIP") ? EQUIP_SHOP : menu.shop.starts_with("RARE") ? RARE_SHOP : menu.shop.starts_with("FOOD") ? FOOD_SHOP : ITEM_SHOP;
+  type = menu.shop.starts_with("EQUIP")  ? EQUIP_SHOP
+         : menu.shop.starts_with("RARE") ? RARE_SHOP
+         : menu.shop.starts_with("FOOD") ? FOOD_SHOP
+                                         : ITEM_SHOP;
   fill();
 }
 
@@ -113,7 +123,9 @@ long long ShopPage::priceOf(const Thing& thing) const {
   return buying ? price : (long long)(double(price) * Constants::SELL_RATE);
 }
 
-long long ShopPage::total() const { return buying ? quantity * priceOf(choice) : (long long)(double(quantity * item()->cost) * Constants::SELL_RATE); }
+long long ShopPage::total() const {
+  return buying ? quantity * priceOf(choice) : (long long)(double(quantity * item()->cost) * Constants::SELL_RATE);
+}
 
 long long ShopPage::most() const {
   if (!buying) return item()->quantity;
@@ -195,7 +207,10 @@ void ShopPage::displayItems() {
     double size, gap;
   };
   const std::size_t count = items.size();
-  const Grid grid = type != ITEM_SHOP ? (count > 15 ? Grid{5, 1, 5} : Grid{5, 1.2, 12}) : count <= 35 ? Grid{7, 1, 5} : count <= 54 ? Grid{9, 0.85, 1} : Grid{10, 0.76, 1};
+  const Grid grid = type != ITEM_SHOP ? (count > 15 ? Grid{5, 1, 5} : Grid{5, 1.2, 12})
+                    : count <= 35     ? Grid{7, 1, 5}
+                    : count <= 54     ? Grid{9, 0.85, 1}
+                                      : Grid{10, 0.76, 1};
   auto& shelf = content->make<stage::Clip>("shelf");
   shelf.scaleX = shelf.scaleY = grid.size;
   const double pitch = 50 + grid.gap;
@@ -204,7 +219,8 @@ void ShopPage::displayItems() {
   bool any = false;
   for (auto& thing : items) {
     const long long price = priceOf(thing);
-    if ((std::holds_alternative<Equip*>(thing) ? price : std::get<Item*>(thing)->price()) >= 500000) Medals::unlock("overpriced");
+    if ((std::holds_alternative<Equip*>(thing) ? price : std::get<Item*>(thing)->price()) >= 500000)
+      Medals::unlock("overpriced");
     auto* piece = std::get_if<Equip*>(&thing);
     if (buying ? piece && (*piece)->owned : std::get<Item*>(thing)->quantity == 0) {
       icons.push_back(nullptr);
@@ -213,31 +229,38 @@ void ShopPage::displayItems() {
     any = true;
     Icon::text = shortPrice(price);
     const int column = int(icons.size()) % grid.columns;
-    icons.push_back(&GUI::createIcon(
-        shelf, thing,
-        [this](const Thing& chosen) {
-          choice = chosen;
-          quantity = 1;
-          fill();
-        },
-        {.enabled = !buying || price <= SaveData::money,
-         .mode = piece ? Icon::EQUIP : Icon::ITEM,
-         .param = Icon::IN_SHOP,
-         .tooltip = piece ? int(Tooltip::EQUIP_SHOP) : column * 2 > grid.columns ? int(Tooltip::WORDS_LEFT) : int(Tooltip::WORDS_RIGHT)}));
+    icons.push_back(&GUI::createIcon(shelf, thing,
+                                     [this](const Thing& chosen) {
+                                       choice = chosen;
+                                       quantity = 1;
+                                       fill();
+                                     },
+                                     {.enabled = !buying || price <= SaveData::money,
+                                      .mode = piece ? Icon::EQUIP : Icon::ITEM,
+                                      .param = Icon::IN_SHOP,
+                                      .tooltip = piece                       ? int(Tooltip::EQUIP_SHOP)
+                                                 : column * 2 > grid.columns ? int(Tooltip::WORDS_LEFT)
+                                                                             : int(Tooltip::WORDS_RIGHT)}));
   }
   Icon::text.clear();
   for (std::size_t i = 0; i < icons.size(); ++i)
     if (!icons[i])
-      shelf.make<Drawn>([=](Canvas& canvas) {
-             kit::draw(canvas, "slot-empty", {pitch * double(i % std::size_t(grid.columns)), pitch * double(i / std::size_t(grid.columns)), 50, 50});
-           }).setDepth(0);
+      shelf
+          .make<Drawn>([=](Canvas& canvas) {
+            kit::draw(
+                canvas, "slot-empty",
+                {pitch * double(i % std::size_t(grid.columns)), pitch * double(i / std::size_t(grid.columns)), 50, 50});
+          })
+          .setDepth(0);
   GUI::createIconMatrix(icons, grid.columns, 0, 0, grid.gap);
   if (!std::holds_alternative<std::monostate>(choice)) markChosen(shelf.find(keyOf(choice)));
   if (any) return;
   if (type == EQUIP_SHOP) Medals::unlock("bestcustomer");
   auto style = kit::body(16);
   style.align = stage::TextStyle::centre;
-  content->make<Drawn>([=, words = text(buying ? "shop.soldOut" : "shop.nothingToSell")](Canvas& canvas) { kit::writeIn(canvas, {330, 160, 316, 60}, words, style); });
+  content->make<Drawn>([=, words = text(buying ? "shop.soldOut" : "shop.nothingToSell")](Canvas& canvas) {
+    kit::writeIn(canvas, {330, 160, 316, 60}, words, style);
+  });
 }
 
 void ShopPage::showChoice() {
@@ -253,7 +276,8 @@ void ShopPage::showChoice() {
     kit::writeIn(canvas, {102, 38, 160, 46}, nameOf(choice), style);
     style = kit::body(13);
     style.colour = kit::gold;
-    const std::string below = piece ? Equips::typeText((*piece)->type) : text("word.owned") + ": " + std::to_string(item()->quantity);
+    const std::string below =
+        piece ? Equips::typeText((*piece)->type) : text("word.owned") + ": " + std::to_string(item()->quantity);
     kit::writeIn(canvas, {102, 86, piece ? 76.0 : 160, 22}, "(" + below + ")", style);
     if (piece) {
       double right = 236;

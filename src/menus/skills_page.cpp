@@ -27,7 +27,17 @@ constexpr int FULL = 21;  // bonus skills that one hero can hold
 constexpr int FIRST_PAGE = 36;
 
 // How the hero takes what he could learn.
-enum Mood { CALM = 1, CONTENT = 2, LEARNT = 3, RAISED = 4, FORGOTTEN = 8, TOO_DEAR = 9, PUZZLED = 15, TAKEN = 19, EAGER = 22 };
+enum Mood {
+  CALM = 1,
+  CONTENT = 2,
+  LEARNT = 3,
+  RAISED = 4,
+  FORGOTTEN = 8,
+  TOO_DEAR = 9,
+  PUZZLED = 15,
+  TAKEN = 19,
+  EAGER = 22
+};
 
 class SkillsPage : public HeroPage {
  public:
@@ -97,9 +107,13 @@ void SkillsPage::showSkills(int page) {
     const int holder = Spells::inUse(hero(), *skill) ? Spells::inUseBy(*skill) : 0;
     const bool best = skill->level >= skill->levels();
     const bool bright = !holder && (best || skill->AP[std::size_t(skill->level)] <= hero().AP);
-    Icon::text = holder ? " " : !skill->level ? "+" : best ? text("word.max") : text("word.levelShort") + std::to_string(skill->level);
+    Icon::text = holder          ? " "
+                 : !skill->level ? "+"
+                 : best          ? text("word.max")
+                                 : text("word.levelShort") + std::to_string(skill->level);
     Icon& icon = GUI::createIcon(grid, skill, [this](const Thing& thing) { selectSkill(*std::get<Spell*>(thing)); },
-                                 {.enabled = bright, .param = Icon::ON_SKILL_PAGE,
+                                 {.enabled = bright,
+                                  .param = Icon::ON_SKILL_PAGE,
                                   .tooltip = icons.size() % 7 > 3 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT});
     if (holder) icon.player = holder;
     if (!skill->level && !holder && !Spells::canLearnSkill(hero(), *skill, page > 1)) icon.tint.alpha = 0.5f;
@@ -164,11 +178,11 @@ void SkillsPage::selectSkill(Spell& skill) {
   const bool full = bonus && !skill.level && !skill.limitType() && Spells::countBonusSkills(hero) >= FULL;
   const bool canLearn = !best && price <= hero.AP && Spells::canLearnSkill(hero, skill, bonus) && !held && !full;
   if (selectedSkill != &skill)
-    mood = canLearn                                        ? (skill.level ? CONTENT : EAGER)
-           : held                                          ? TAKEN
-           : best                                          ? CALM
+    mood = canLearn                                     ? (skill.level ? CONTENT : EAGER)
+           : held                                       ? TAKEN
+           : best                                       ? CALM
            : !Spells::canLearnSkill(hero, skill, bonus) ? PUZZLED
-                                                           : TOO_DEAR;
+                                                        : TOO_DEAR;
   selectedSkill = &skill;
   markChosen(content->find("skills." + std::string(skill.key)));
   GUI::removeIcons(Icon::FOR_SHOW);
@@ -184,12 +198,14 @@ void SkillsPage::selectSkill(Spell& skill) {
   const int level = best ? skill.level : skill.level + 1;
   const SpellStats next = skill.getStats(100, level), now = skill.getStats(100, std::max(1, skill.level));
   std::string power = std::to_string(whole(next.damage));
-  if (!best && skill.level && next.damage != 0) power = std::to_string(whole(now.damage)) + "+" + std::to_string(whole(next.damage) - whole(now.damage));
+  if (!best && skill.level && next.damage != 0)
+    power = std::to_string(whole(now.damage)) + "+" + std::to_string(whole(next.damage) - whole(now.damage));
   Element::Id element = skill.element;
   std::string degree = element == Element::NONE ? "" : std::to_string(skill.elementDegree) + "%";
   if (element == Element::WEAPON) {
     element = hero.weapon->element;
-    degree = element == Element::NONE ? "" : std::to_string(skill.elementDegree * hero.weapon->elementDegree / 100) + "%";
+    degree =
+        element == Element::NONE ? "" : std::to_string(skill.elementDegree * hero.weapon->elementDegree / 100) + "%";
   }
   place.make<Drawn>([=, &skill, &hero](Canvas& canvas) {
     auto style = kit::heading(18);
@@ -204,9 +220,14 @@ void SkillsPage::selectSkill(Spell& skill) {
     }
     kit::writeIn(canvas, {24, 104, 226, 54}, skill.description[std::size_t(language())], kit::body(13));
     kit::writeIn(canvas, {24, 161, 226, 17}, caption, kit::caption(12));
-    const std::string_view type = skill.type == Stats::ATTACK ? "attack" : skill.type == Stats::MAGIC_ATTACK ? "magicAttack" : "";
+    const std::string_view type = skill.type == Stats::ATTACK         ? "attack"
+                                  : skill.type == Stats::MAGIC_ATTACK ? "magicAttack"
+                                                                      : "";
     drawValue(canvas, {22, 180, 112, 27}, type, skill.type == Stats::NONE && power == "0" ? "-" : power);
-    drawValue(canvas, {138, 180, 112, 27}, element == Element::NONE ? "" : element == Element::HEALING ? "regen" : value(element),
+    drawValue(canvas, {138, 180, 112, 27},
+              element == Element::NONE      ? ""
+              : element == Element::HEALING ? "regen"
+                                            : value(element),
               degree.empty() ? "-" : degree);
     drawValue(canvas, {22, 210, 112, 27}, "MP", std::to_string(whole(next.MP)));
     kit::draw(canvas, "well", {138, 210, 112, 27});
@@ -235,7 +256,9 @@ void SkillsPage::selectSkill(Spell& skill) {
   std::vector<Icon*> icons;
   Icon::text = " ";
   for (Spell* one : needed)
-    icons.push_back(&GUI::createIcon(row, one, {}, {.enabled = Spells::hasSpell(hero, *one), .param = Icon::FOR_SHOW, .tooltip = Tooltip::NAME_RIGHT}));
+    icons.push_back(&GUI::createIcon(
+        row, one, {},
+        {.enabled = Spells::hasSpell(hero, *one), .param = Icon::FOR_SHOW, .tooltip = Tooltip::NAME_RIGHT}));
   Icon::text.clear();
   GUI::createIconMatrix(icons, 4, 0, 0, 2);
   // ---- what can be done
@@ -245,8 +268,11 @@ void SkillsPage::selectSkill(Spell& skill) {
     button.onPress = use;
     return &button;
   };
-  if (canLearn) add("learn", 20, 126, text(skill.level ? "skills.raise" : "skills.learn"), "gold", [this] { learnSkill(); })->icon = anim::icon(skill.icon);
-  if (bonus && skill.level && !held) add("forget", 150, 102, text("skills.forget"), "violet", [this] { forgetSkill(); });
+  if (canLearn)
+    add("learn", 20, 126, text(skill.level ? "skills.raise" : "skills.learn"), "gold", [this] { learnSkill(); })->icon =
+        anim::icon(skill.icon);
+  if (bonus && skill.level && !held)
+    add("forget", 150, 102, text("skills.forget"), "violet", [this] { forgetSkill(); });
 }
 
 void SkillsPage::learnSkill() {

@@ -6,18 +6,10 @@
 #include "data/texts.h"
 #include "menus/hero_page.h"
 #include "menus/pages.h"
+#include "shell/gui.h"
 #include "world/map_player.h"
 
 namespace {
-
-// In its shortest form, cut behind so many decimals.
-std::string plain(double value, int decimals) {
-  const double unit = std::pow(10, decimals);
-  std::string text = std::to_string(std::trunc(value * unit + 1e-6) / unit);
-  text.erase(text.find_last_not_of('0') + 1);
-  if (text.back() == '.') text.pop_back();
-  return text;
-}
 
 class StatsPage : public HeroPage {
  public:
@@ -50,7 +42,8 @@ class StatsPage : public HeroPage {
     figure.x = 600, figure.y = 240;
   }
   std::string formula(Stats::Id id) const {
-    return plain(hero().base[id] * hero().bonus[id] / 100, 1) + " x " + plain(hero().getEquipsStat(id), 2);
+    const double own = std::floor(hero().base[id] * hero().bonus[id] / 10 + 1e-6) / 10;  // one decimal, cut
+    return GUI::formatNumber(own) + " x " + GUI::formatNumber(hero().getEquipsStat(id));
   }
 };
 

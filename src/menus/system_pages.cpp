@@ -23,13 +23,17 @@ class SettingsPage : public MenuPage {
     panel(WHOLE, text(title));
     auto& all = content->make<Page>(std::move(changed));
     all.x = 20, all.y = 25;
-    button(other, {37, LINE, 254, 34}, text("option." + std::string(other)), "gold", [this, next] { (this->*next)(); }).textSize = 15;
+    button(other, {37, LINE, 254, 34}, text("option." + std::string(other)), "gold", [this, next] {
+      (this->*next)();
+    }).textSize = 15;
   }
   void showOptions() {
-    show<OptionsPage>("option.title", "cheats", [this] { showOptions(); }, &SettingsPage::showCheats);
+    show<OptionsPage>(
+        "option.title", "cheats", [this] { showOptions(); }, &SettingsPage::showCheats);
   }
   void showCheats() {
-    show<CheatsPage>("option.cheats", "title", [this] { menu.updatePlayerBars(); }, &SettingsPage::showOptions);
+    show<CheatsPage>(
+        "option.cheats", "title", [this] { menu.updatePlayerBars(); }, &SettingsPage::showOptions);
   }
 };
 

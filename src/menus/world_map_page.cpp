@@ -69,7 +69,8 @@ class MapTile : public stage::Clip {
     if (look == UNKNOWN) return;
     mapName = screen && !screen->name.empty() ? text(screen->name) : text("map.unknown");
     onEnter = [this, column, row] {
-      GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName + "  " + std::to_string(column) + ", " + std::to_string(row), {}},
+      GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2,
+                       Note{mapName + "  " + std::to_string(column) + ", " + std::to_string(row), {}},
                        x > 330 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT, true);
     };
     onLeave = [] { GUI::removeTooltip(); };
@@ -77,7 +78,8 @@ class MapTile : public stage::Clip {
   }
   std::string mapName;
   void draw(Canvas& canvas) const override {
-    if (frame() == UNKNOWN || !screen) return canvas.fill({1.5, 1.5, WIDTH - 3, HEIGHT - 3}, stage::rgb(0x8a6a44, 0.18), 4);
+    if (frame() == UNKNOWN || !screen)
+      return canvas.fill({1.5, 1.5, WIDTH - 3, HEIGHT - 3}, stage::rgb(0x8a6a44, 0.18), 4);
     canvas.fill({0, 0, WIDTH, HEIGHT}, stage::rgb(0x4a3428), 3);
     if (auto picture = Miniature::of(*screen).picture()) {
       canvas.pushClip({1, 1, WIDTH - 2, HEIGHT - 2});
@@ -100,14 +102,17 @@ class WorldMapPage : public MenuPage {
     for (int row = 0; row < DOWN; ++row)
       for (int column = 0; column < ACROSS; ++column) {
         const bool here = column == field.mapX && row == field.mapY;
-        content->make<MapTile>(column, row, here ? MapTile::HERE : field.mapVisits[std::size_t(row)][std::size_t(column)] ? MapTile::VISITED : MapTile::UNKNOWN);
+        content->make<MapTile>(column, row,
+                               here                                                     ? MapTile::HERE
+                               : field.mapVisits[std::size_t(row)][std::size_t(column)] ? MapTile::VISITED
+                                                                                        : MapTile::UNKNOWN);
       }
     if (field.mapX >= ACROSS) return;  // Mount Draft lies beyond
     content->make<Drawn>([x = 20 + WIDTH * (field.mapX + 0.5), y = 42 + HEIGHT * (field.mapY + 0.5)](Canvas& canvas) {
       const double beat = 1.5 * std::sin(double(stage::ticks()) / 5);
       const Box box{x - WIDTH / 2 - 1 - beat, y - HEIGHT / 2 - 1 - beat, WIDTH + 2 + 2 * beat, HEIGHT + 2 + 2 * beat};
-      for (auto& side : {Box{box.x, box.y, box.width, 3}, Box{box.x, box.y + box.height - 3, box.width, 3}, Box{box.x, box.y, 3, box.height},
-                         Box{box.x + box.width - 3, box.y, 3, box.height}})
+      for (auto& side : {Box{box.x, box.y, box.width, 3}, Box{box.x, box.y + box.height - 3, box.width, 3},
+                         Box{box.x, box.y, 3, box.height}, Box{box.x + box.width - 3, box.y, 3, box.height}})
         canvas.fill(side, stage::rgb(0xf0553c), 1.5);
     });
   }

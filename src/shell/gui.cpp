@@ -1,6 +1,7 @@
 #include "shell/gui.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "save/save_data.h"
 
@@ -10,6 +11,14 @@ std::string formatTime(int seconds) {
   int minutes = (seconds == -1 ? SaveData::playTime : seconds) / 60;
   auto two = [](int number) { return (number < 10 ? "0" : "") + std::to_string(number); };
   return two(minutes / 60) + ":" + two(minutes % 60);
+}
+
+std::string formatNumber(double number, int decimals) {
+  const double unit = std::pow(10, decimals);
+  std::string text = std::to_string(std::round(number * unit) / unit);
+  text.erase(text.find_last_not_of('0') + 1);
+  if (text.back() == '.') text.pop_back();
+  return text == "-0" ? "0" : text;
 }
 
 Icon& createIcon(stage::Clip& owner, Thing data, Icon::OnClick onClick, const Icon::Settings& settings) {

@@ -14,6 +14,8 @@ inline stage::Link<Tooltip> tooltip;
 
 // Hours and minutes, "01:02"; without seconds, of the game that is being played.
 std::string formatTime(int seconds = -1);
+// As short as it can be written, rounded behind so many decimals: "57.5", "1.35", "200".
+std::string formatNumber(double number, int decimals = 2);
 
 // A new icon on top of its owner: createIcon(page, spell, choose, {.enabled = false, .x = 20}).
 Icon& createIcon(stage::Clip& owner, Thing data, Icon::OnClick onClick, const Icon::Settings& settings = {});

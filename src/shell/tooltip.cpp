@@ -24,13 +24,7 @@ bool opensLeft(int kind) {
 std::string written(double value) { return std::to_string(whole(value)); }
 
 // Percentages may have one decimal.
-std::string percent(double value) {
-  double rounded = std::round(value * 10) / 10;
-  std::string text = std::to_string(rounded);
-  text.erase(text.find_last_not_of('0') + 1);
-  if (text.back() == '.') text.pop_back();
-  return text + "%";
-}
+std::string percent(double value) { return GUI::formatNumber(value, 1) + "%"; }
 
 std::string_view markOf(Element::Id element) {
   return element == Element::HEALING ? "regen" : element == Element::WEAPON ? "attack" : value(element);

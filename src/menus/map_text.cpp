@@ -7,6 +7,7 @@
 #include "data/texts.h"
 #include "shell/events.h"
 #include "menus/map_menu.h"
+#include "stage/content.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "world/map_player.h"
@@ -54,7 +55,8 @@ void MapText::scene(const std::vector<Page>& pages) {
 
 void MapText::nextPage() {
   const Page& now = d[page];
-  picture = now.picture;
+  // One that isn't painted yet leaves the view of the field.
+  picture = stage::hasContent("figures/pictures/" + std::to_string(now.picture) + ".svg") ? now.picture : 0;
   y = picture ? BESIDE_PICTURE : REST;
   // In a scene a press anywhere on the field goes on; else it walks away.
   hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;

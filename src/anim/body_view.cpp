@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
+#include "anim/motion.h"
 #include "anim/target_mc.h"
 #include "battle/player.h"
 #include "shell/game.h"
@@ -11,88 +11,10 @@
 #include "stage/stage.h"
 
 using anim::Figure;
+using anim::Motion;
 using anim::Pose;
 
 namespace {
-
-// What a block of frames looks like.
-struct Motion {
-  enum Kind { stand, play, act, enter, leave, dragged } kind = stand;
-  std::string pose;        // play: through the whole block; act: around each blow
-  double blowAt = 0.42;    // where in the pose the blow lands
-  std::vector<int> blows;  // frames
-  int seenFrom = 0;        // enter: hidden before
-  bool runs = false;
-};
-
-bool starts(std::string_view text, std::string_view with) { return text.substr(0, with.size()) == with; }
-
-// The label that the frame belongs to: the last one at or before it in its block, else the block's first.
-std::string_view labelAt(const Timeline& timeline, const Timeline::Block& block, int frame) {
-  std::string_view best;
-  int bestFrame = 0;
-  for (auto& [name, at] : timeline.labels) {
-    if (at < block.first || at > block.last) continue;
-    if (best.empty() || (at <= frame && at >= bestFrame)) best = name.text(), bestFrame = at;
-  }
-  return best;
-}
-
-bool isBlow(const Step& step) { return step.op == Op::call || step.op == Op::cast; }
-
-Motion motionOf(const TimelineClip& clip, const Timeline::Block& block, int playerNo) {
-  const Timeline& timeline = clip.timeline;
-  std::string_view label = labelAt(timeline, block, clip.frame());
-  Motion motion;
-  auto whole = [&](const char* pose) {
-    motion.kind = Motion::play;
-    motion.pose = pose;
-    return motion;
-  };
-  if (label.empty() || label == "stand" || label == "freeze") return motion;
-  if (label == "hit") return whole("hurt");
-  if (label == "hit2" || label == "hit3" || label == "hit4") return whole("hurt2");
-  if (starts(label, "die")) return whole("fall");
-  if (starts(label, "evade")) return whole("evade");
-  if (label == "heal" || label == "revive") return whole("heal");
-  if (starts(label, "def") || label == "undefend") return whole("defend");
-  if (label == "cheer") return whole("cheer");
-  if (label == "itemeat" || label == "itemcatch" || label == "equip") return whole("open");
-  if (starts(label, "hide") || label == "jump") return motion.kind = Motion::leave, motion;
-  if (label == "dragin" || label == "dragout") return motion.kind = Motion::dragged, motion;
-  if (label == "delay" || starts(label, "intro")) {
-    motion.kind = Motion::enter;
-    motion.seenFrom = std::max(block.first, timeline.frame("intro"));
-    if (motion.seenFrom > block.last) motion.seenFrom = block.first;
-    return motion;
-  }
-  motion.kind = Motion::act;
-  bool spell = starts(label, "magic");
-  for (int frame = block.first; frame <= block.last; ++frame) {
-    const Script* script = timeline.at(frame);
-    if (!script) continue;
-    for (const Step& step : *script) {
-      if (step.op == Op::run) motion.runs = true;
-      if (isBlow(step)) {
-        if (motion.blows.empty() || motion.blows.back() != frame) motion.blows.push_back(frame);
-        if (step.name.text() == "castSpell" || step.op == Op::cast) spell = true;
-      }
-    }
-  }
-  motion.pose = motion.runs ? "strike" : spell || starts(label, "special") ? "cast" : "shoot";
-  if (playerNo == 4 && !spell && !motion.runs) motion.pose = "shoot";
-  motion.blowAt = motion.pose == "shoot" ? 0.4 : motion.pose == "cast" ? 0.45 : 0.42;
-  return motion;
-}
-
-const Motion& motionNow(const TimelineClip& clip, const Timeline::Block& block, int playerNo) {
-  // By clip, block and label: some blocks hold two motions.
-  static std::map<std::tuple<const Timeline*, int, std::string_view>, Motion> all;
-  auto key = std::tuple(&clip.timeline, block.first, labelAt(clip.timeline, block, clip.frame()));
-  auto found = all.find(key);
-  if (found == all.end()) found = all.emplace(key, motionOf(clip, block, playerNo)).first;
-  return found->second;
-}
 
 // A cat god without a machine has no body but the one that rides: it alone knows what it is doing.
 const TimelineClip& moving(const TargetMC& clip) {
@@ -101,8 +23,6 @@ const TimelineClip& moving(const TargetMC& clip) {
       if (auto* rider = dynamic_cast<const RiderClip*>(child.get())) return *rider;
   return clip;
 }
-
-constexpr int windUp = 13, followThrough = 18;  // frames round a blow
 
 double ease(double u) {
   u = std::clamp(u, 0.0, 1.0);
@@ -120,6 +40,19 @@ std::vector<std::pair<std::string, std::string>> clothesOf(int playerNo) {
   for (int i = 0; i < 3; ++i)
     clothes.emplace_back("flair" + std::to_string(i + 1), skins[3 + i] > 2 ? row("flair", skins[3 + i]) : "");
   return clothes;
+}
+
+void drawDust(stage::Canvas& canvas, int age) {
+  static const auto puff = stage::Picture::made("dust", [] {
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-12 -12 24 24\"><circle r=\"11\" fill=\"#fffaf0\" "
+           "fill-opacity=\".75\"/><circle cx=\"2\" cy=\"3\" r=\"7.5\" fill=\"#e6dcc6\" fill-opacity=\".6\"/></svg>";
+  });
+  for (int i = -2; i <= 2; ++i) {
+    if (i == 0) continue;
+    const double size = 0.35 + 0.05 * age + 0.12 * (i % 2);
+    canvas.picture(puff, stage::Matrix::at(i * (11 + 1.6 * age), -5 - 0.7 * age, size, size),
+                   {float(1 - age / 12.0)});
+  }
 }
 
 }  // namespace
@@ -156,68 +89,89 @@ void BodyView::dress(const TargetMC& clip) {
   antics.undress();
 }
 
+// Who crosses the stage within one tick is seen leaping there.
+stage::Point BodyView::leap(const TargetMC& clip) {
+  const long now = stage::ticks();
+  auto left = [&] { return 1 - ease((now - leaptAt) / 9.0); };  // of the way
+  if (now != seenAt) {
+    const double dx = seen.x - clip.x, dy = seen.y - clip.y;
+    if (seenAt == now - 1 && std::hypot(dx, dy) > 80) {
+      leapt = {leapt.x * left() + dx, leapt.y * left() + dy};
+      leaptAt = now;
+    }
+    seen = {clip.x, clip.y}, seenAt = now;
+  }
+  const double part = std::min(1.0, (now - leaptAt) / 9.0);
+  return {leapt.x * left(), leapt.y * left() - 240 * part * (1 - part)};
+}
+
 void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   dress(clip);
-  if (!figure) return;
   const TimelineClip& mover = moving(clip);
-  const Timeline::Block* block = mover.block();
-  const bool idles = clip.playerNo && !clip.zombieMode ? Options::idlePlayers : Options::idleFoes;
-  const double now = idles ? double(stage::ticks()) + start : 0;
-  if (!block) return;  // its first script hasn't run yet
-  const Motion& motion = motionNow(mover, *block, clip.playerNo);
+  if (!figure || !mover.block()) return;  // its first script hasn't run yet
   const int frame = mover.frame();
-  const double length = std::max(1, block->last - block->first);
+  const Motion& motion = Motion::of(mover.timeline, frame);
+  const bool hero = clip.playerNo != 0;
+  const bool idles = hero && !clip.zombieMode ? Options::idlePlayers : Options::idleFoes;
+  const double now = idles ? double(stage::ticks()) + start : 0;
   const double side = clip.scaleX * figure.facing() < 0 ? 1 : -1;  // whoever looks left comes from the right
-  double away = 0;
-  Pose pose;
+  const double size = std::max(0.2, std::abs(clip.scaleX));
+  const int age = frame - motion.first;
+
+  Pose pose = motion.at(frame);
+  stage::Tint tint;
+  double away = 0, up = 0, turned = 1;
   switch (motion.kind) {
-    case Motion::stand:
+    case Motion::STAND:
       if (clip.freeze) pose = {"hurt", 0.4};
       break;
-    case Motion::play:
-      pose = {motion.pose, (frame - block->first) / length};
+    case Motion::MOVE: break;
+    case Motion::FALL:
+      // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
+      if (!clip.isHero()) tint.alpha = float(1 - ease((motion.progress(frame) - 0.72) / 0.28));
       break;
-    case Motion::enter: {
+    case Motion::ENTER: {
       if (frame < motion.seenFrom) return;
-      double u = double(frame - motion.seenFrom) / std::max(1, std::min(24, block->last - motion.seenFrom));
-      away = 1 - ease(u);
-      if (u < 1) pose = {"walk", std::fmod((frame - motion.seenFrom) / 7.0, 2)};
+      const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
+      away = 1 - ease(here / way);
+      if (here < way) pose = {"run", std::fmod(here / 5.0, 2)};
+      else if (here < way + 6) pose = {"back", 1, "", 0, ease((here - way) / 6)};
       break;
     }
-    case Motion::leave:
-      away = ease((frame - block->first) / std::min(length, 24.0));
-      pose = {"walk", std::fmod((frame - block->first) / 7.0, 2)};
+    case Motion::LEAVE:
+      turned = -1;
+      away = ease(age / std::min<double>(motion.last - motion.first, 20));
+      pose = {"run", std::fmod(age / 5.0, 2)};
       break;
-    case Motion::dragged: {
-      double u = ease((frame - block->first) / length);
-      away = clip.lastAnim == "dragin" ? 1 - u : u;
+    case Motion::JUMP:
+      up = 700 * std::pow(std::max(0.0, motion.progress(frame) - 0.25) / 0.75, 1.5);
+      pose = {"back", std::min(0.5, age / 16.0)};
+      break;
+    case Motion::DRAGGED: {
+      const double part = ease(motion.progress(frame));
+      away = clip.lastAnim == "dragin" ? 1 - part : part;
       pose = {"fall", 1};
-      break;
-    }
-    case Motion::act: {
-      auto next = std::lower_bound(motion.blows.begin(), motion.blows.end(), frame);
-      if (next != motion.blows.end() && *next - frame <= windUp)
-        pose = {motion.pose, motion.blowAt * (1 - double(*next - frame) / windUp)};
-      else if (next != motion.blows.begin() && frame - *std::prev(next) < followThrough)
-        pose = {motion.pose, motion.blowAt + (1 - motion.blowAt) * (frame - *std::prev(next)) / followThrough};
-      else if (motion.runs) pose = {"walk", std::fmod((frame - block->first) / 6.0, 2)};
-      break;
     }
   }
-  const Figure* seen = &figure;
-  if (clip.playerNo) {
-    const std::string_view label = labelAt(mover.timeline, *block, frame);
-    const double progress = (frame - block->first) / length;
-    anim::Antics::Now doing{clip.name, label, progress, motion.kind == Motion::stand && !clip.freeze, clip.zombieMode};
+  if (tint.alpha <= 0) return;
+
+  const Figure* shown = &figure;
+  if (hero) {
+    const double progress = motion.progress(frame);
+    anim::Antics::Now doing{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze, clip.zombieMode};
     doing.grave = int(clip.field(Name("grave"))), doing.bubble = int(clip.field(Name("bubble"))), doing.circle = Global::circle;
-    if (starts(label, "item") && (label == "itemcatch" ? progress > 0.25 : progress < 0.8))
+    if (motion.label.starts_with("item") && (motion.label == "itemcatch" ? progress > 0.25 : progress < 0.8))
       doing.item = Global::itemIcon;
-    seen = &antics.dress(figure, doing, pose);
+    shown = &antics.dress(figure, doing, pose);
   }
-  canvas.push(
-      stage::Matrix::at(away * side * 420 / std::max(0.2, std::abs(clip.scaleX)) * (clip.scaleX < 0 ? -1 : 1), 0));
+  const stage::Point leaping = leap(clip);
+  const double mirrored = clip.scaleX < 0 ? -1 : 1;
+  canvas.push(stage::Matrix::at((away * side * 420 + leaping.x) / size * mirrored, (leaping.y - up) / size), tint);
   antics.drawBehind(canvas);
-  seen->draw(canvas, now, pose);
+  if (const int age = motion.sinceStep(frame); hero && age >= 0) drawDust(canvas, age);
+  if (turned < 0) canvas.push(stage::Matrix::at(0, 0, -1, 1));
+  shown->draw(canvas, now, pose);
+  if (turned < 0) canvas.pop();
   antics.drawBeside(canvas);
   if (rider) rider.draw(canvas, now, pose);
   canvas.pop();

@@ -1,6 +1,5 @@
-// Turns the frames of a combatant's clip into the poses of its figure. The clip tells when it runs, when its blow lands
-// and when it is over; from that the wind-up, the stroke, the way home, the entrance and the fall follow by themselves,
-// so that a new body needs nothing but its drawing.
+// Shows a combatant: its figure in the clothes that it wears, in the poses that follow from its clip's frames
+// (anim/motion.h), on its way onto the stage and off it.
 #pragma once
 #include <string>
 #include <utility>
@@ -20,9 +19,12 @@ class BodyView {
 
  private:
   void dress(const TargetMC& clip);
+  stage::Point leap(const TargetMC& clip);
   anim::Figure figure, rider;
   anim::Antics antics;  // of heroes
   std::vector<std::pair<std::string, std::string>> worn;
   double start = 0;  // so that not all breathe together
   bool known = false;
+  stage::Point seen, leapt;  // where it was in the tick before, and from where it leapt last
+  long seenAt = -100, leaptAt = -100;
 };

@@ -50,6 +50,13 @@ const std::map<std::string, std::vector<Moment>, std::less<>>& poses() {
 
 double eased(double k) { return k * k * (3 - 2 * k); }
 
+Moment mixed(const Moment& a, const Moment& b, double k) {
+  auto mix = [&](double Moment::*value) { return a.*value * (1 - k) + b.*value * k; };
+  return {mix(&Moment::at),   mix(&Moment::forward), mix(&Moment::up),   mix(&Moment::lean),
+          mix(&Moment::roll), mix(&Moment::drop),    mix(&Moment::wide), mix(&Moment::tall),
+          mix(&Moment::arm),  mix(&Moment::glow),    mix(&Moment::leg),  k > 0.5 ? b.face : a.face};
+}
+
 // From 1 to 2 the same with legs exchanged.
 Moment momentOf(const std::vector<Moment>& rows, double at) {
   double side = at > 1 ? -1 : 1;
@@ -58,19 +65,9 @@ Moment momentOf(const std::vector<Moment>& rows, double at) {
   while (next + 1 < rows.size() && rows[next].at < at) ++next;
   const Moment &a = rows[next ? next - 1 : 0], &b = rows[next];
   double k = b.at > a.at ? eased(std::clamp((at - a.at) / (b.at - a.at), 0.0, 1.0)) : 1;
-  auto mix = [&](double Moment::*value) { return a.*value * (1 - k) + b.*value * k; };
-  return {at,
-          mix(&Moment::forward),
-          mix(&Moment::up),
-          mix(&Moment::lean),
-          mix(&Moment::roll),
-          mix(&Moment::drop),
-          mix(&Moment::wide),
-          mix(&Moment::tall),
-          mix(&Moment::arm),
-          mix(&Moment::glow),
-          mix(&Moment::leg) * side,
-          k > 0.5 ? b.face : a.face};
+  Moment now = mixed(a, b, k);
+  now.leg *= side;
+  return now;
 }
 
 const Index& people() {
@@ -209,19 +206,27 @@ struct Figure::Body {
     return known == poses().end() ? nullptr : &known->second;
   }
   Moment moment(const Pose& pose) const {
-    const auto* all = pose.name.empty() ? nullptr : rows(pose.name);
-    return all ? momentOf(*all, pose.at) : resting;
+    auto alone = [&](std::string_view name, double at) {
+      const auto* all = name.empty() ? nullptr : rows(name);
+      return all ? momentOf(*all, at) : resting;
+    };
+    Moment now = alone(pose.name, pose.at);
+    return pose.part > 0 ? mixed(now, alone(pose.next, pose.nextAt), pose.part) : now;
   }
   // Idle motions die down while a pose begins, and come back if it ends as it began.
   double idling(const Pose& pose) const {
-    const auto* all = pose.name.empty() ? nullptr : rows(pose.name);
-    if (!all) return 1;
-    auto still = [](const Moment& m) {
-      return m.lean == 0 && m.roll == 0 && m.arm == 0 && m.wide == 100 && m.tall == 100 && m.up == 0 && m.leg == 0;
+    auto alone = [&](std::string_view name, double at) {
+      const auto* all = name.empty() ? nullptr : rows(name);
+      if (!all) return 1.0;
+      auto still = [](const Moment& m) {
+        return m.lean == 0 && m.roll == 0 && m.arm == 0 && m.wide == 100 && m.tall == 100 && m.up == 0 && m.leg == 0;
+      };
+      if (at > 1) at -= 1;
+      if (at < 0.15 && still(all->front())) return 1 - at / 0.15;
+      return at > 0.85 && still(all->back()) ? (at - 0.85) / 0.15 : 0;
     };
-    double at = pose.at > 1 ? pose.at - 1 : pose.at;
-    if (at < 0.15 && still(all->front())) return 1 - at / 0.15;
-    return at > 0.85 && still(all->back()) ? (at - 0.85) / 0.15 : 0;
+    const double own = alone(pose.name, pose.at);
+    return pose.part > 0 ? own + (alone(pose.next, pose.nextAt) - own) * pose.part : own;
   }
   // Where each joint is; the last two are the whole figure and the ground.
   std::vector<Matrix> places(const Moment& now, double frame, double idling) const;

@@ -23,6 +23,9 @@ namespace anim {
 struct Pose {
   std::string_view name;
   double at = 0;
+  // On its way into another one, this far.
+  std::string_view next{};
+  double nextAt = 0, part = 0;
 };
 
 class Figure {

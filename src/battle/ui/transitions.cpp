@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "anim/body_view.h"
 #include "anim/panels.h"
 #include "battle/battle.h"
 #include "battle/player.h"
@@ -86,19 +87,9 @@ void Transitions::script() {
     Game::endBattle();
   } else if (now == night) {
     BGM::play(BGM::SILENCE);
-    static constexpr const char* weapons[] = {"", "sword", "staff", "gun", "bow"};
     std::vector<const Player*> party(Battle::players.begin(), Battle::players.end());
     if (Battle::standbyPlayer) party.push_back(Battle::standbyPlayer);
-    for (const Player* hero : party) {
-      const bool female = hero->playerNo % 2 == 0;
-      const auto& skins = Players::equips[hero->playerNo];
-      auto row = [](std::string list, int skin) { return list + " " + std::to_string(skin); };
-      sleepers.push_back(anim::Figure::hero(hero->graphicType)
-                             .wear("weapon", row(weapons[hero->playerNo], skins[0]))
-                             .wear("hat", row(female ? "hat-f" : "hat-m", skins[1]))
-                             .wear("armour", row(female ? "armour-f" : "armour-m", skins[2]))
-                             .mood(27));
-    }
+    for (const Player* hero : party) sleepers.push_back(heroAsDressed(hero->playerNo).mood(27));
   } else if (now == nightMusic) {
     BGM::play(BGM::GAME_OVER);
   } else if (now == morning) {

@@ -1,0 +1,178 @@
+#include "anim/motion.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
+namespace anim {
+namespace {
+
+bool starts(std::string_view text, std::string_view with) { return text.substr(0, with.size()) == with; }
+
+// The label that the frame belongs to: the last one at or before it in its block, else the block's first.
+std::string_view labelAt(const Timeline& timeline, const Timeline::Block& block, int frame) {
+  std::string_view best;
+  int bestFrame = 0;
+  for (auto& [name, at] : timeline.labels) {
+    if (at < block.first || at > block.last) continue;
+    if (best.empty() || (at <= frame && at >= bestFrame)) best = name.text(), bestFrame = at;
+  }
+  return best;
+}
+
+// What plays one pose from beginning to end.
+std::string_view wholePose(std::string_view label) {
+  if (label == "hit" || label == "freeze") return "hurt";
+  if (label == "hit2" || label == "hit3" || label == "hit4") return "hurt2";
+  if (starts(label, "evade")) return "evade";
+  if (label == "heal") return "heal";
+  if (starts(label, "def") || label == "undefend") return "defend";
+  if (label == "cheer") return "cheer";
+  if (label == "itemeat" || label == "itemcatch") return "eat";
+  if (label == "equip") return "open";
+  return "";
+}
+
+}  // namespace
+
+void Motion::key(int frame, std::string_view pose, double at) {
+  if (!keys.empty()) frame = std::max(frame, keys.back().frame);
+  keys.push_back({frame, pose, at});
+}
+
+void Motion::through(std::string_view pose) {
+  kind = MOVE;
+  key(first, pose, 0);
+  key(last, pose, 1);
+}
+
+// Blows are struck, thrown, shot or cast; some run to whom they hit, and home again.
+void Motion::fight(const Timeline& timeline, bool hero) {
+  kind = MOVE;
+  std::vector<int> blows, shots;
+  bool back = false, spell = starts(label, "magic") || starts(label, "special") || label == "summon" || label == "charge";
+  const bool throws = starts(label, "itempass") || starts(label, "itemthrow");
+  for (int frame = first; frame <= last; ++frame) {
+    const Script* script = timeline.at(frame);
+    if (!script) continue;
+    for (const Step& step : *script) {
+      if (step.op == Op::rev) back = !back;
+      if (step.op == Op::getxy) back = false;
+      if (step.op == Op::run) {
+        if (ways.empty() || frame > ways.back().last + 3 || ways.back().back != back) ways.push_back({frame, frame, back});
+        ways.back().last = frame;
+      }
+      if (step.op == Op::bow && step.has(0) && step.values[0].terms[0].number == 1) shots.push_back(frame);
+      if (step.op != Op::call && step.op != Op::cast) continue;
+      if (blows.empty() || blows.back() != frame) blows.push_back(frame);
+      if (step.op == Op::cast || step.name.text() == "castSpell") spell = spell || !hero || !starts(label, "shoot");
+    }
+  }
+  if (!shots.empty()) blows = shots;  // the arrow leaves the bow before it lands
+  const std::string_view pose = throws ? "throw" : !ways.empty() ? "strike" : spell ? "cast" : hero ? "shoot" : "strike";
+  const double ready = pose == "cast" ? 0.25 : pose == "shoot" ? 0.3 : pose == "throw" ? 0.32 : 0.28;
+  const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
+  if (blows.empty()) blows.push_back((first + last) / 2);
+
+  // The ways and the blows, in the order in which they come.
+  std::size_t way = 0;
+  int done = first - 1;  // the frame up to which everything is told
+  bool struck = false;
+  key(first, "", 0);
+  auto go = [&](int until) {
+    for (; way < ways.size() && ways[way].first <= until; ++way) {
+      const auto& [from, to, home] = ways[way];
+      if (to - from < 2) continue;  // one long step: the view takes it
+      key(std::max(done + 1, from - 5), struck ? pose : "", struck ? 0.8 : 0);
+      key(from, home ? "back" : "dash", 0);
+      key(to, home ? "back" : "dash", 1);
+      done = to;
+    }
+  };
+  for (std::size_t i = 0; i < blows.size(); ++i) {
+    const int blow = blows[i], hold = i + 1 < blows.size() ? std::clamp((blows[i + 1] - blow) / 2, 1, 4) : 4;
+    go(blow);
+    const int room = blow - done;
+    if (room > 12) {  // time to aim, or to gather strength
+      key(std::max(done + 1, blow - 40), struck ? pose : "", struck ? 0.8 : 0);
+      key(std::max(done + 8, blow - 30), pose, ready);
+      for (int at = std::max(done + 8, blow - 30) + 8; at < blow - 6; at += 8)
+        key(at, pose, ready - (at / 8 % 2 ? 0.03 : 0));
+      key(blow - 3, pose, ready);
+    } else if (room > 2) {
+      key(blow - room / 2, pose, ready);
+    }
+    key(blow, pose, lands);
+    key(blow + hold, pose, lands + 0.03 * hold);
+    done = blow + hold;
+    struck = true;
+  }
+  go(last);
+  const bool home = !ways.empty() && ways.back().back && ways.back().last - ways.back().first >= 2 && done == ways.back().last;
+  if (!home) key(done + 1, pose, 0.62);
+  key(std::min(last, done + (home ? 6 : 14)), "", 0);
+  key(last, "", 0);
+}
+
+Pose Motion::at(int frame) const {
+  auto next = std::upper_bound(keys.begin(), keys.end(), frame, [](int f, const Key& key) { return f < key.frame; });
+  if (next == keys.begin()) return {};
+  const Key& from = *std::prev(next);
+  if (next == keys.end()) return {from.pose, from.at};
+  const double part = double(frame - from.frame) / (next->frame - from.frame);
+  if (from.pose == next->pose) return {from.pose, from.at + (next->at - from.at) * part};
+  return {from.pose, from.at, next->pose, next->at, part * part * (3 - 2 * part)};
+}
+
+int Motion::sinceStep(int frame) const {
+  constexpr int settles = 12;
+  for (auto way = ways.rbegin(); way != ways.rend(); ++way)
+    for (int step : {way->last, way->first})
+      if (frame >= step) return frame - step < settles ? frame - step : -1;
+  return -1;
+}
+
+const Motion& Motion::of(const Timeline& timeline, int frame) {
+  static const Motion resting;
+  const Timeline::Block* block = nullptr;
+  for (auto& one : timeline.blocks)
+    if (frame >= one.first && frame <= one.last) block = &one;
+  if (!block) return resting;
+  // By clip, block and label: some blocks hold two motions.
+  static std::map<std::tuple<const Timeline*, int, std::string_view>, Motion> all;
+  const std::string_view label = labelAt(timeline, *block, frame);
+  auto [found, fresh] = all.try_emplace({&timeline, block->first, label});
+  Motion& motion = found->second;
+  if (!fresh) return motion;
+  motion.label = label, motion.first = block->first, motion.last = block->last;
+  if (label.empty() || label == "stand") return motion;
+  if (std::string_view pose = wholePose(label); !pose.empty()) {
+    motion.through(pose);
+  } else if (label == "revive") {  // wakes up
+    const int length = motion.last - motion.first;
+    motion.kind = MOVE;
+    motion.key(motion.first, "fall", 1);
+    motion.key(motion.first + length * 2 / 5, "fall", 1);
+    motion.key(motion.first + length * 3 / 5, "heal", 0.4);
+    motion.key(motion.last, "heal", 1);
+  } else if (starts(label, "die")) {
+    motion.through("fall");
+    motion.kind = FALL;
+  } else if (starts(label, "hide")) {
+    motion.kind = LEAVE;
+  } else if (label == "jump") {
+    motion.kind = JUMP;
+  } else if (label == "dragin" || label == "dragout") {
+    motion.kind = DRAGGED;
+  } else if (label == "delay" || starts(label, "intro")) {
+    motion.kind = ENTER;
+    motion.seenFrom = std::max(block->first, timeline.frame("intro"));
+    if (motion.seenFrom > block->last) motion.seenFrom = block->first;
+  } else {
+    motion.fight(timeline, timeline.kind == Timeline::hero);
+  }
+  return motion;
+}
+
+}  // namespace anim

@@ -703,7 +703,12 @@ stage::Picture storyPicture(int number) {
         std::string pose = get("pose");
         size_t colon = pose.find(':');
         bool hero = stage::hasContent(folder + "heroes/" + who + ".svg");
-        Figure figure = hero ? Figure::hero(who) : Figure::person(who);
+        auto isA = [&](const std::string& kind) { return stage::hasContent(folder + kind + "/" + who + ".svg"); };
+        const int variant = std::max(1, std::atoi(get("variant").c_str()));
+        Figure figure = hero             ? Figure::hero(who)
+                        : isA("foes")    ? Figure::foe(who, variant)
+                        : isA("animals") ? Figure::animal(who, variant)
+                                         : Figure::person(who);
         if (std::string view = get("view"); !view.empty()) figure.seenFrom(view);
         if (hero) {
           std::string looks = get("look");

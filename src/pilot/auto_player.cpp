@@ -266,11 +266,14 @@ void command(const std::string& menu, Battle::Selected what, Target* target) {
   if (there.turnStarted) there.selectTarget(target);
 }
 
+bool hasWon() {
+  const stage::Clip* done = Battle::menu && Battle::end ? Battle::menu->find("awardDisplay.done") : nullptr;
+  return done && done->visible && done->parent()->visible;
+}
+
 bool takeRewards() {
-  if (!Battle::menu || !Battle::end) return false;
-  stage::Clip* done = Battle::menu->find("awardDisplay.done");
-  if (!done->visible || !done->parent()->visible) return false;
-  done->onClick();
+  if (!hasWon()) return false;
+  Battle::menu->find("awardDisplay.done")->onClick();
   return true;
 }
 

@@ -12,7 +12,8 @@ namespace pilot {
 
 inline bool autoOn = false;
 void playBattle();   // what there is to do in this tick, if anything
-bool takeRewards();  // leaves a battle that is won, as soon as everything has been counted
+bool hasWon();       // everything has been counted, and can be taken
+bool takeRewards();  // does so, and leaves the battle
 
 // All clicks of one command: the menu it is chosen from ("skill", "item", "summon" ...), what, and on whom (null for
 // those that reach a whole side).

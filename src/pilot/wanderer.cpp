@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "battle/player.h"
+#include "battle/ui/battle_menu.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
@@ -459,7 +460,9 @@ void Wanderer::remember(const std::string& notes) {
 void Wanderer::settle() {
   for (int calm = 0, most = 30 * 3600; calm < 3 && most; --most) {
     if (Game::mode == Game::BATTLE) {
-      if (!std::exchange(fighting, true)) ++fights, news("fights");
+      const BattleMenu* menu = Battle::menu.get();
+      if (!fighting && menu && menu->turnStarted) fighting = true, ++fights, news("fights");
+      if (hasWon()) news("wins");
       calm = 0;
       tick();
       continue;

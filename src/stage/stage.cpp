@@ -40,8 +40,9 @@ struct State {
   bool pressedLong = false;
 };
 
+// Never taken down: what is on stage as the program ends would still ask for it.
 State& state() {
-  static State all;
+  static State& all = *new State;
   if (!all.root) {
     all.root = std::make_unique<Clip>("root");
     all.root->x = areaX;

@@ -9,6 +9,7 @@
 #include <iostream>
 
 #include "shell/main.h"
+#include "stage/picture.h"
 #include "stage/store.h"
 
 int main(int count, char** words) {
@@ -33,6 +34,7 @@ int main(int count, char** words) {
   std::ifstream file(script);
   bool good = script == "-" ? player.run(std::cin) : file ? player.run(file) : player.fail("can't read " + script);
   if (!good) std::cerr << player.error << std::endl;
+  stage::stopDrawing();
   stage::finishStores();
   if (profile.empty()) std::filesystem::remove_all(passing);
   return good ? 0 : 1;

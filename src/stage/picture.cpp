@@ -368,6 +368,13 @@ class Studio {
     }
     more.notify_one();
   }
+  void drop() {
+    {
+      std::lock_guard guard(lock);
+      work.clear();
+    }
+    finish();
+  }
   void finish() {
     std::unique_lock guard(lock);
     idle.wait(guard, [this] { return work.empty() && !busy; });
@@ -406,5 +413,6 @@ void drawAhead(std::function<void()> work) {
   if (Ticker::watched) studio().add(std::move(work));
 }
 void finishDrawing() { studio().finish(); }
+void stopDrawing() { studio().drop(); }
 
 }  // namespace stage

@@ -50,5 +50,7 @@ void pictureMemory(std::size_t most);
 void drawAhead(std::function<void()> work);
 // Waits until all of that is done (loading screens, tests).
 void finishDrawing();
+// Drops what is still to be drawn: before the program ends, since the painters use what ends with it.
+void stopDrawing();
 
 }  // namespace stage

@@ -176,6 +176,7 @@ int play(const std::string& title, const std::function<void()>& start) {
       next = now;  // the machine slept: don't run after it
   }
   stopListening(closing);
+  stopDrawing();
   SDL_DestroyWindow(window);
   window = nullptr;
   SDL_QuitSubSystem(SDL_INIT_VIDEO);

@@ -1,10 +1,16 @@
 // Spell effects as pictures: there is something to see whenever something lands, and nothing stays behind.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "anim/effect_art.h"
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+#include "battle/ui/screen_shake.h"
 #include "data/clips.h"
 #include "data/reader.h"
 #include "stage/log.h"
+#include "stage/stage.h"
 
 namespace {
 
@@ -38,6 +44,27 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
   }
   EXPECT_TRUE(data::mistakes().empty());
   EXPECT_EQ(stage::logCount(), before);
+}
+
+// However a shake was interrupted, the stage comes to rest where it was.
+TEST(Effects, shakesEndWhereTheyBegan) {
+  stage::clear();
+  auto& battle = stage::root().make<BattleStage>();
+  auto& shaker = stage::root().make<ScreenShake>();
+  Battle::stage = battle;
+  auto shaken = [&](const char* how, int ticks) {
+    shaker.go(how);
+    double most = 0;
+    while (ticks--) stage::tick(), most = std::max(most, std::abs(battle.y));
+    return most;
+  };
+  EXPECT_EQ(shaken("small", 14), 7);
+  EXPECT_EQ(battle.y, 0);
+  shaken("small", 3);
+  EXPECT_EQ(shaken("big", 25), 16);
+  EXPECT_EQ(battle.y, 0);
+  EXPECT_EQ(shaker.frame(), 1);
+  stage::clear();
 }
 
 }  // namespace

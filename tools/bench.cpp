@@ -4,9 +4,12 @@
 #include <cstdio>
 
 #include "anim/figure.h"
+#include "anim/spell_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
+#include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/skills.h"
 #include "menus/map_menu.h"
 #include "pilot/pilot.h"
 #include "save/save_data.h"
@@ -73,6 +76,31 @@ void whole(benchmark::State& state) {
   }
 }
 BENCHMARK(whole)->Name("battle frame, all anew")->Unit(benchmark::kMillisecond);
+
+// The fullest moment of a battle: a dragon breathes fire over everybody.
+void spell(benchmark::State& state) {
+  begin();
+  Skills::setUser(Battle::players[0]);
+  Battle::selectedTarget = Battle::foes[0];
+  Link<SpellMC> dragon = SpellMC::cast("DragonSummon", Battle::players[0]);
+  tick();
+  dragon->stop();
+  Screen screen(1000, 560);
+  int frame = 0;
+  auto next = [&] {
+    dragon->go(161 + ++frame % 5, false);
+    tick();
+  };
+  for (int i = 0; i < 20; ++i) next(), screen.render(seen(1));
+  for (auto _ : state) {
+    state.PauseTiming();
+    next();
+    state.ResumeTiming();
+    screen.render(seen(1));
+  }
+  dragon->k();
+}
+BENCHMARK(spell)->Name("battle frame with a great spell")->Unit(benchmark::kMillisecond);
 
 // Battles without a window: a second of them should take less than a thousandth of it.
 void headless(benchmark::State& state) {

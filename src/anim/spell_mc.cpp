@@ -114,9 +114,14 @@ bool SpellMC::drainage() {
   Player* hero = Battle::currentPlayer;
   if (!hero || !hero->weapon || hero->weapon->specials.empty() || hero->drainableDamage <= 0) return false;
   switch (hero->weapon->specials[0].code) {
-    case Equip::DRAIN_HP: hero->drainHP(); return true;
-    case Equip::DRAIN_MP: hero->drainMP(); return true;
-    default: return false;
+    case Equip::DRAIN_HP:
+      hero->drainHP();
+      return true;
+    case Equip::DRAIN_MP:
+      hero->drainMP();
+      return true;
+    default:
+      return false;
   }
 }
 
@@ -132,9 +137,15 @@ void SpellMC::fly() {
 void SpellMC::perform(const Step& step) {
   auto number = [&](std::size_t i, double otherwise = 0) { return int(value(step, i, otherwise)); };
   switch (step.op) {
-    case Op::init: init(TargetKinds::Kind(step.id), number(0, 3)); break;
-    case Op::k: k(); break;
-    case Op::fly: fly(); break;
+    case Op::init:
+      init(TargetKinds::Kind(step.id), number(0, 3));
+      break;
+    case Op::k:
+      k();
+      break;
+    case Op::fly:
+      fly();
+      break;
     case Op::run:
       x += X;
       y += Y;
@@ -145,11 +156,21 @@ void SpellMC::perform(const Step& step) {
       Y = std::trunc(-Y / by);
       break;
     }
-    case Op::target: Battle::selectedTarget = Battle::randomFoe(); break;
-    case Op::drainage: drainage(); break;
-    case Op::party: number(0) ? Battle::showPlayers() : Battle::hidePlayers(); break;
-    case Op::heroes: number(0) ? Battle::visiblePlayers() : Battle::invisiblePlayers(); break;
-    case Op::foes: number(0) ? Battle::visibleFoes() : Battle::invisibleFoes(); break;
+    case Op::target:
+      Battle::selectedTarget = Battle::randomFoe();
+      break;
+    case Op::drainage:
+      drainage();
+      break;
+    case Op::party:
+      number(0) ? Battle::showPlayers() : Battle::hidePlayers();
+      break;
+    case Op::heroes:
+      number(0) ? Battle::visiblePlayers() : Battle::invisiblePlayers();
+      break;
+    case Op::foes:
+      number(0) ? Battle::visibleFoes() : Battle::invisibleFoes();
+      break;
     case Op::above:
       for (std::size_t i = 0; i < step.values.size(); ++i) {
         int slot = number(i);
@@ -158,6 +179,7 @@ void SpellMC::perform(const Step& step) {
         break;
       }
       break;
-    default: TimelineClip::perform(step);
+    default:
+      TimelineClip::perform(step);
   }
 }

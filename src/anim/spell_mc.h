@@ -1,5 +1,5 @@
-// The effect of a spell on the battle stage. It holds the battle from the moment it is made until it ends, and lands its
-// hits on the way.
+// The effect of a spell on the battle stage. It holds the battle from the moment it is made until it ends, and lands
+// its hits on the way.
 #pragma once
 #include "anim/effect_art.h"
 #include "anim/timeline_clip.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "anim/effect_art.h"
 #include "anim/target_mc.h"
 #include "battle/backgrounds.h"
 #include "battle/battle_stage.h"
@@ -159,6 +160,7 @@ void init(int background) {
   stage = stage::root().make<BattleStage>();
   menu = stage::root().make<BattleMenu>();
   Backgrounds::createBackground(background);
+  anim::EffectArt::find("");  // reads them all now, rather than when the first spell is cast
   players.assign(Game::party.begin(), Game::party.begin() + std::min<std::size_t>(3, Game::party.size()));
   standbyPlayer = Game::party.size() > 3 ? Game::party[3] : nullptr;
   for (int i = 0; i < int(players.size()); ++i) players[i]->initBattle(i);

@@ -1,0 +1,692 @@
+#include "anim/effect_blocks.h"
+
+#include <cmath>
+#include <map>
+
+#include "anim/icon_art.h"
+#include "anim/svg.h"
+#include "stage/content.h"
+#include "stage/stage.h"
+
+namespace anim {
+
+using stage::Blend;
+using stage::Canvas;
+using stage::Matrix;
+using stage::Point;
+using Line = EffectArt::Line;
+using Shape = EffectShape;
+
+namespace {
+
+constexpr double pi = 3.14159265358979323846;
+// More than the whole canvas, in the stage's units: the stage shakes, and some clips travel.
+constexpr stage::Box everything{-1500, -600, 3700, 1700};
+
+// ---------------------------------------------------------------- time
+
+double soft(double u) { return u = std::clamp(u, 0.0, 1.0), u * u * (3 - 2 * u); }
+double slowing(double u) { return u = 1 - std::clamp(u, 0.0, 1.0), 1 - u * u * u; }
+double speeding(double u) { return u = std::clamp(u, 0.0, 1.0), u * u; }
+// Shoots a little over the mark, and comes back to it.
+double springing(double u) {
+  u = std::clamp(u, 0.0, 1.0) - 1;
+  return 1 + u * u * (2.9 * u + 1.9);
+}
+double between(double a, double b, double u) { return a + (b - a) * u; }
+Point between(Point a, Point b, double u) { return {between(a.x, b.x, u), between(a.y, b.y, u)}; }
+double sine(double turns) { return std::sin(2 * pi * turns); }
+double cosine(double turns) { return std::cos(2 * pi * turns); }
+
+// The same numbers for the same copy of the same line, frame after frame.
+class Dice {
+ public:
+  Dice(unsigned seed, int copy) : state(seed * 2654435761u ^ (unsigned(copy) + 1) * 40503u * 2246822519u) {
+    part(), part();
+  }
+  double part() {
+    state ^= state << 13, state ^= state >> 17, state ^= state << 5;
+    return double(state >> 8) / double(1 << 24);
+  }
+  double from(double low, double high) { return low + (high - low) * part(); }
+  double either() { return from(-1, 1); }
+
+ private:
+  unsigned state;
+};
+// ---------------------------------------------------------------- shapes
+
+struct Source {
+  const svg::Element* shape = nullptr;
+  const svg::Element* file = nullptr;
+  bool icon = false;
+};
+
+// From effects/*.svg, else one of the icons'; those that bear a colour's name are called "icon-leaf".
+const Source* sourceOf(std::string_view name) {
+  if (name.starts_with("icon-")) name.remove_prefix(5);
+  static const auto* all = [] {
+    auto* all = new std::map<std::string_view, Source>;
+    auto collect = [&](auto& self, const svg::Element& element, const svg::Element& file, bool icon) -> void {
+      if (element.tag == "g" && element.has("id")) all->try_emplace(element["id"], Source{&element, &file, icon});
+      for (auto& child : element.children) self(self, child, file, icon);
+    };
+    for (auto& name : stage::contentIn("effects/")) {
+      auto& file = svg::file("effects/" + name);
+      collect(collect, file, file, false);
+    }
+    auto& icons = svg::file("icons/shapes.svg");
+    collect(collect, icons, icons, true);
+    return all;
+  }();
+  auto found = all->find(name);
+  return found == all->end() ? nullptr : &found->second;
+}
+
+// "flame" may be drawn several times: flame1, flame2 ...
+std::vector<std::string> drawingsOf(std::string_view name) {
+  std::vector<std::string> all;
+  for (int i = 1; sourceOf(std::string(name) + std::to_string(i)); ++i)
+    all.push_back(std::string(name) + std::to_string(i));
+  if (all.empty() && sourceOf(name)) all.emplace_back(name);
+  return all;
+}
+
+std::string paint(const Source& source, const std::vector<std::string>& colours) {
+  svg::Dress dress;
+  dress.file = source.file;
+  for (std::size_t i = 0; i < 4; ++i) addIconTones(dress.colours, char('a' + i), colours[i]);
+  svg::Sketch sketch;
+  sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\"");
+  sketch.write(source.icon ? " transform=\"translate(-25 -25)\">" : ">");
+  sketch.add(*source.shape, dress);
+  sketch.write("</g>");
+  return sketch.text(std::string((*source.shape)["data-view"]));  // whole pictures have an edge
+}
+
+}  // namespace
+
+stage::Picture EffectShape::drawing(int number) const {
+  std::call_once(made, [this] {
+    for (auto& name : names) {
+      std::string key = "effect " + name;
+      for (auto& colour : colours) key += ' ' + colour;
+      drawings.push_back(stage::Picture::made(key, [&] { return paint(*sourceOf(name), colours); }));
+    }
+  });
+  return drawings[std::size_t(number) % drawings.size()];
+}
+
+const EffectShape* effectShape(std::string_view name, std::vector<std::string> colours) {
+  static auto* known = new std::map<std::string, EffectShape>;
+  static constexpr std::string_view usual[] = {"flame", "sun", "sky", "white"};
+  while (colours.size() < 4) colours.emplace_back(usual[colours.size()]);
+  std::string key(name);
+  for (auto& colour : colours) key += ' ' + colour;
+  auto [found, fresh] = known->try_emplace(key);
+  Shape& shape = found->second;
+  if (fresh) {
+    shape.names = drawingsOf(name), shape.colours = std::move(colours);
+    if (!shape.names.empty())
+      if (auto* drawn = sourceOf(shape.names[0])->shape; drawn->has("data-light"))
+        shape.light = true, shape.most = drawn->numbers("data-light")[0];
+  }
+  return shape.names.empty() ? nullptr : &shape;
+}
+
+bool hasEffectShape(std::string_view name) { return !drawingsOf(name).empty(); }
+
+// Helpers and foes stand in different folders.
+Figure effectFigure(const std::string& who, int variant) {
+  return stage::hasContent("figures/summons/" + who + ".svg") ? Figure::summon(who, variant)
+                                                              : Figure::foe(who, variant);
+}
+
+namespace {
+
+// A brush that knows how to move things.
+struct Brush : EffectBrush {
+  explicit Brush(const EffectBrush& brush) : EffectBrush(brush) {}
+
+  double u() const { return frame / length; }
+  // Where it is now, if it comes from somewhere else.
+  Point here() const {
+    if (!line.starts) return at;
+    return between({at.x + line.start.by.x * size, at.y + line.start.by.y * size}, at, line.still ? u() : soft(u()));
+  }
+  Dice dice(int i) const { return Dice(line.seed + scene.seed * 977 + unsigned(copy) * 131, i); }
+  double seen() const {
+    return fade(line.in ? line.in : 3, line.out ? line.out : 6) * between(line.alpha, line.alphaTo, u());
+  }
+  double fade(double in, double out) const { return fade(frame, length, in, out); }
+  static double fade(double frame, double length, double in, double out) {
+    return std::clamp(std::min((frame + 1) / in, (length - frame) / out), 0.0, 1.0);
+  }
+  double grown() const { return size * between(line.size, line.sizeTo, u()); }
+
+  void put(Point where, double wide, double high, double turned, double alpha, int drawing = 0) const {
+    put(*line.shape, where, wide, high, turned, alpha, drawing);
+  }
+  void put(const EffectShape& shape, Point where, double wide, double high, double turned, double alpha,
+           int drawing = 0) const {
+    put(shape, Matrix::at(where.x, where.y, wide, high, turned), std::max(std::abs(wide), std::abs(high)), alpha,
+        drawing);
+  }
+  // Things are drawn in few sizes, since most of them grow.
+  void put(const EffectShape& shape, const Matrix& place, double scale, double alpha, int drawing = 0) const {
+    if (alpha < 0.01 || scale < 0.01) return;
+    double fine = 0.25;
+    while (fine < scale * 0.9 && fine < shape.most) fine *= 2;
+    canvas.image(shape.drawing(drawing).at(fine * canvas.pixelsPerUnit()), place, {float(std::min(1.0, alpha))},
+                 shape.light || line.add ? Blend::add : Blend::normal, true);
+  }
+  // Somewhere round the place.
+  Point spread(Dice& dice) const {
+    double a = dice.part(), r = std::sqrt(dice.part());
+    return {at.x + cosine(a) * r * line.wide * size / 2, at.y + sine(a) * r * line.high * size / 2};
+  }
+  // Calls with each copy's number, its frame and how long it lasts. They come one after the other while the line lasts.
+  template <class Draw>
+  void stream(double last, Draw&& draw) const {
+    last = std::min(line.last ? line.last : last, length);
+    int n = std::max(1, int(line.n));
+    for (int i = 0; i < n; ++i) {
+      double begin = n > 1 ? (length - last) * i / (n - 1) : 0, now = frame - begin;
+      if (now >= 0 && now < last) draw(i, now, last);
+    }
+  }
+  // The same with all at once, or `gap` frames apart, until the line ends.
+  template <class Draw>
+  void row(Draw&& draw) const {
+    int n = std::max(1, int(line.n));
+    for (int i = 0; i < n; ++i) {
+      double begin = line.gap * i;
+      if (frame >= begin && begin < length) draw(i, frame - begin, length - begin);
+    }
+  }
+};
+
+// ---------------------------------------------------------------- the blocks
+
+// One thing that appears, perhaps moves, and goes.
+void show(Brush& b) {
+  const Line& l = b.line;
+  double pop = l.still ? 1 : springing((b.frame + 1) / 6), s = b.grown() * pop;
+  if (l.beat) s *= 1 + 0.08 * std::abs(sine(b.frame / 24));
+  Point p = b.here();
+  if (l.bob) p.y += 5 * sine(b.frame / 40);
+  double turn = between(l.turn, l.turnTo, l.turns ? b.u() : 0);
+  int drawing = int(l.n) > 1 ? int(b.frame / 3) : 0;
+  b.put(p, l.flip ? -s : s, s, turn, b.seen(), drawing);
+}
+
+// Flies to its place and is there when the line ends; `far` is how high it is thrown.
+void fly(Brush& b) {
+  const Line& l = b.line;
+  int n = std::max(1, int(l.n));
+  double each = b.length - l.gap * (n - 1);
+  Point start = b.at;
+  if (!l.starts) start = b.scene.caster.middle, start.x += 40;
+  for (int i = 0; i < n; ++i) {
+    double now = b.frame + 1 - l.gap * i;
+    if (now <= 0 || now > each) continue;
+    Dice dice = b.dice(i);
+    Point from = l.starts ? Point{b.at.x + l.start.by.x * b.size, b.at.y + l.start.by.y * b.size} : start, to = b.at;
+    from.x += dice.either() * l.wide / 2, from.y += dice.either() * l.high / 2;
+    if (n > 1) to.x += dice.either() * 18 * b.size, to.y += dice.either() * 18 * b.size;
+    auto place = [&](double u) {
+      Point p = between(from, to, u);
+      p.y -= l.far * 4 * u * (1 - u);
+      return p;
+    };
+    double u = std::pow(now / each, 1.25);
+    for (int k = 3; k >= 0; --k) {
+      double then = u - k * 0.05;
+      if (then < 0) continue;
+      Point p = place(then), next = place(then + 0.02);
+      double way = std::atan2(next.y - p.y, next.x - p.x) * 180 / pi;
+      double s = b.size * between(l.size, l.sizeTo, u);
+      b.put(p, s, s, l.turns ? l.turn + (l.turnTo - l.turn) * then : way, k ? 0.26 - 0.06 * k : std::min(1.0, now / 2),
+            int(b.frame / 2));
+    }
+  }
+}
+
+// Many things that fall on a place.
+void fall(Brush& b) {
+  const Line& l = b.line;
+  b.stream(9, [&](int i, double now, double last) {
+    Dice dice = b.dice(i);
+    Point to = b.spread(dice);
+    double s = b.grown() * dice.from(0.8, 1.15), high = l.far ? l.far : 330, down = last - 3;
+    double u = std::min(1.0, (now + 0.5) / down), landed = std::max(0.0, now - down) / 3;
+    Point p{to.x - l.lean * (1 - u), to.y - high * (1 - u)};
+    double way = std::atan2(high, l.lean) * 180 / pi;
+    double turn = l.aim ? way : l.turns ? between(l.turn, l.turnTo, now / last) + dice.from(0, 90) : dice.from(-6, 6);
+    b.put(p, s, s * (1 - 0.3 * landed), turn, std::min(1.0, (now + 1) / 2) * (1 - landed) * l.alpha, i);
+    if (l.splash && now >= down) {
+      double r = 0.12 + 0.3 * (now - down) / 3;
+      static const Shape& ripple = *effectShape("ripple", {"white"});
+      b.put(ripple, to, r * s, r * s, 0, 0.8 * (1 - landed));
+    }
+  });
+}
+
+// One heavy thing, or several: falls on the ground, gives way a little, lies there.
+void drop(Brush& b) {
+  const Line& l = b.line;
+  double down = l.last ? l.last : 5;
+  b.row([&](int i, double now, double length) {
+    Dice dice = b.dice(i);
+    double s = b.grown(), side = l.n > 1 ? (i % 2 ? 1 : -1) * dice.from(0.2, 0.5) * l.wide : 0;
+    double u = speeding((now + 1) / down), since = now - down;
+    double bump = since > 0 ? std::exp(-since / 3.5) * sine(since / 9) : 0;
+    Point p{b.at.x + side * b.size - l.lean * (1 - u), b.at.y - 400 * (1 - u) - std::max(0.0, bump) * 16};
+    double turn = l.turns ? between(l.turn, l.turnTo, std::min(1.0, now / down)) : 0;
+    b.put(p, (l.flip ? -1 : 1) * s * (1 + bump * 0.1), s * (1 - bump * 0.14), turn,
+          Brush::fade(now, length, 2, l.out ? l.out : 7) * l.alpha, i);
+  });
+}
+
+// Things that shoot out of the ground one after the other, and sink again.
+void grow(Brush& b) {
+  const Line& l = b.line;
+  int n = std::max(1, int(l.n));
+  b.row([&](int i, double now, double length) {
+    Dice dice = b.dice(i);
+    double place = n > 1 ? (i + 0.5) / n * 2 - 1 : 0;
+    if (n > 2) place = ((i * 2 % n) + 0.5) / n * 2 - 1;  // not in a row
+    double s = b.grown() * (n > 1 ? dice.from(0.82, 1.12) : 1), up = springing((now + 1) / 5);
+    double sunk = std::clamp((length - now) / 6, 0.0, 1.0);
+    Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + dice.either() * l.high * b.size / 2};
+    double turn = l.turns ? l.turn : place * l.lean + (l.bob ? 5 * sine(now / 16 + dice.part()) : 0);
+    double wide = s * (0.6 + 0.4 * up) * (l.flip != (l.aim && place < 0) ? -1 : 1);
+    b.put(p, wide, s * up * soft(sunk), turn, std::min(1.0, sunk * 2) * l.alpha, i);
+  });
+}
+
+// Out from the place on all sides; `far` how wide, `lean` how much they fall.
+void burst(Brush& b) {
+  const Line& l = b.line;
+  double far = (l.far ? l.far : 110) * b.size;
+  for (int i = 0; i < int(l.n); ++i) {
+    Dice dice = b.dice(i);
+    double a = (i + dice.from(0, 0.8)) / l.n, r = far * dice.from(0.55, 1.1),
+           u = slowing((b.frame + 2) / (b.length + 1));
+    double y = sine(a) * r * u * (l.feet ? 0.5 : 1) - (l.feet ? r * 0.7 * u : 0) + l.lean * b.u() * b.u() * b.size;
+    Point p{b.at.x + cosine(a) * r * u, b.at.y + y};
+    double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.5 * b.u()) * std::min(1.0, 0.4 + 0.25 * b.frame);
+    double way = std::atan2(sine(a), cosine(a)) * 180 / pi;
+    b.put(p, s, s,
+          l.aim     ? way
+          : l.turns ? dice.from(0, 360) + (l.turnTo - l.turn) * b.u() * dice.either()
+                    : 0,
+          b.fade(1, b.length * 0.45) * l.alpha, i);
+  }
+}
+
+// In towards the place.
+void gather(Brush& b) {
+  const Line& l = b.line;
+  double far = (l.far ? l.far : 130) * b.size;
+  b.stream(14, [&](int i, double now, double last) {
+    Dice dice = b.dice(i);
+    double u = speeding(now / last), a = dice.part() + 0.12 * u, r = far * dice.from(0.7, 1.1) * (1 - u);
+    double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.4 * u);
+    b.put({b.at.x + cosine(a) * r, b.at.y + sine(a) * r}, s, s, l.aim ? a * 360 + 180 : 0,
+          std::min(1.0, now / 4) * l.alpha, i);
+  });
+}
+
+// Up from round the place, swaying.
+void rise(Brush& b) {
+  const Line& l = b.line;
+  b.stream(20, [&](int i, double now, double last) {
+    Dice dice = b.dice(i);
+    Point p = b.spread(dice);
+    double u = now / last, far = (l.far ? l.far : 90) * b.size * dice.from(0.8, 1.2);
+    double sway = l.lean * sine(u * 1.2 + dice.part());
+    double s = b.grown() * dice.from(0.75, 1.15) * springing((now + 1) / 5);
+    b.put({p.x + sway, p.y - far * slowing(u * 0.8)}, s, s,
+          l.turns  ? between(l.turn, l.turnTo, u)
+          : l.lean ? sway
+                   : 0,
+          Brush::fade(now, last, 2, last * 0.4) * l.alpha, i);
+  });
+}
+
+// Round somebody; those behind are smaller and paler.
+void orbit(Brush& b) {
+  const Line& l = b.line;
+  double turns = l.turns ? (l.turnTo - l.turn) / 360 : b.length / 40, open = slowing((b.frame + 1) / 10);
+  if (l.back) open *= 1 - speeding(b.u());
+  int n = int(l.n);
+  for (int front = 0; front < 2; ++front)
+    for (int i = 0; i < n; ++i) {
+      double a = double(i) / n + turns * b.u(), near = sine(a);
+      if ((near > 0) != (front == 1)) continue;
+      double s = b.grown() * (1 + 0.22 * near);
+      Point p{b.at.x + cosine(a) * l.wide / 2 * b.size * open, b.at.y + near * l.high / 2 * b.size * open};
+      if (l.lean) p.y -= l.lean * b.size * b.u();
+      b.put(p, l.flip && near > 0 ? -s : s, s, l.aim ? a * 360 + 90 : 0, b.seen() * (front ? 1 : 0.6), i);
+    }
+}
+
+// Across the place from left to right.
+void drift(Brush& b) {
+  const Line& l = b.line;
+  double far = l.far ? l.far : 420;
+  b.stream(18, [&](int i, double now, double last) {
+    Dice dice = b.dice(i);
+    double u = now / last, y = b.at.y + dice.either() * l.high / 2;
+    double s = b.grown() * dice.from(0.7, 1.2);
+    Point p{b.at.x + far * (u - 0.5) + dice.either() * l.wide / 2, y + l.lean * sine(u + dice.part())};
+    b.put(p, s, s, l.turns ? between(l.turn, l.turnTo, u) + dice.from(0, 180) : 0,
+          Brush::fade(now, last, 3, 5) * l.alpha, i + int(now / 3));
+  });
+}
+
+// A circle put together from short bars: however wide it gets, its line stays thin, and only the line is drawn.
+void hoop(Brush& b, Point at, double radius, bool flat, double alpha) {
+  if (alpha < 0.01 || radius < 1) return;
+  const int bars = std::clamp(int(radius / 3), 24, 84);
+  const double thick = std::clamp(0.32 + radius / 700, 0.32, 0.8),
+               wide = (2 * radius * std::tan(pi / bars) + 0.3) / 100;
+  const Matrix place = Matrix::at(at.x, at.y, 1, flat ? 0.36 : 1);
+  for (int i = 0; i < bars; ++i) {
+    const double turn = 360.0 * i / bars;
+    const Point p{radius * cosine(turn / 360), radius * sine(turn / 360)};
+    b.put(*b.line.shape, place * Matrix::at(p.x, p.y, wide, thick, turn + 90), 1, alpha);
+  }
+}
+
+// A ring that widens; `back` closes it, `flat` lays it on the ground.
+void ring(Brush& b) {
+  const Line& l = b.line;
+  b.row([&](int, double now, double length) {
+    double u = slowing((now + 1) / length), s = b.grown() * (l.back ? 1 - speeding(now / length) : 0.15 + 0.85 * u);
+    hoop(b, b.at, 96 * s, l.flat, Brush::fade(now, length, l.back ? 4 : 1, length * 0.6) * l.alpha);
+  });
+}
+
+// Light that swells up and dies down.
+void glow(Brush& b) {
+  const Line& l = b.line;
+  double s = b.grown() * (0.55 + 0.45 * slowing(b.frame / 5)) * (1 + 0.04 * sine(b.frame / 5));
+  b.put(b.here(), s * (l.wide ? l.wide : 1), s * (l.high ? l.high : 1), l.turns ? between(l.turn, l.turnTo, b.u()) : 0,
+        b.fade(l.in ? l.in : 3, l.out ? l.out : b.length * 0.6) * between(l.alpha, l.alphaTo, b.u()));
+}
+
+// The whole picture in one colour, at once there and soon gone.
+void flash(Brush& b) {
+  const Line& l = b.line;
+  double a = l.alpha * b.fade(l.in ? l.in : 1, l.out ? l.out : b.length);
+  stage::Colour colour = l.colour;
+  colour.a = std::uint8_t(std::clamp(a, 0.0, 1.0) * 255);
+  b.canvas.fill(everything, colour);
+}
+
+// The place goes dark, or into another light, and comes back.
+void dark(Brush& b) {
+  const Line& l = b.line;
+  stage::Colour colour = l.colour;
+  double a = l.alpha * soft(b.fade(l.in ? l.in : 8, l.out ? l.out : 10));
+  colour.a = std::uint8_t(std::clamp(a, 0.0, 1.0) * 255);
+  b.canvas.fill(everything, colour);
+}
+
+// A picture before or behind everything.
+void scenery(Brush& b) {
+  const Line& l = b.line;
+  double s = between(l.size, l.sizeTo, b.u());
+  b.put(b.here(), s, s, between(l.turn, l.turnTo, b.u()), soft(b.fade(l.in ? l.in : 8, l.out ? l.out : 8)) * l.alpha,
+        int(b.frame / 4));
+}
+
+// Tongues that lick up and flicker.
+void flames(Brush& b) {
+  const Line& l = b.line;
+  int n = std::max(1, int(l.n));
+  for (int i = 0; i < n; ++i) {
+    Dice dice = b.dice(i);
+    double place = n > 1 ? double(i) / (n - 1) * 2 - 1 : 0;
+    double now = b.frame - std::abs(place) * 2, length = b.length;
+    if (now < 0) continue;
+    double up = springing((now + 1) / 6) * soft((length - b.frame) / 8);
+    double s = b.grown() * (1.05 - 0.4 * std::abs(place)) * (1 + 0.1 * sine(b.frame / 7 + dice.part()));
+    Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + (i % 2 ? 6 : 0) * b.size};
+    b.put(p, s * (0.8 + 0.2 * up), s * up, place * 10 + 3 * sine(b.frame / 9 + dice.part()), l.alpha,
+          int(b.frame / 3) + i);
+  }
+}
+
+// Light that stands on the place, up to the sky.
+void pillar(Brush& b) {
+  const Line& l = b.line;
+  double open = slowing((b.frame + 1) / 6) * soft((b.length - b.frame) / 7), s = b.grown();
+  b.put(b.at, s * open * (1 + 0.05 * sine(b.frame / 4)), std::max(1.0, s), 0, l.alpha);
+}
+
+// A beam from its start to the right, or to its end.
+void beam(Brush& b) {
+  const Line& l = b.line;
+  Point to = b.at, from = to;
+  if (l.starts) from = {to.x + l.start.by.x * b.size, to.y + l.start.by.y * b.size};
+  else from = {b.scene.caster.middle.x + 45, b.scene.caster.middle.y};
+  double far = std::hypot(to.x - from.x, to.y - from.y) + l.far,
+         way = std::atan2(to.y - from.y, to.x - from.x) * 180 / pi;
+  double reach = std::min(1.0, (b.frame + 1) / 3),
+         open = soft((b.length - b.frame) / 6) * (1 + 0.12 * sine(b.frame / 3));
+  double s = between(l.size, l.sizeTo, b.u());
+  b.put(*l.shape, Matrix::at(from.x, from.y, far * reach / 400, s * open, way), s, l.alpha);
+  b.put(*l.spark, from, s * 0.62, s * 0.62 * open, way, l.alpha);  // where it begins
+}
+
+// Lightning out of the sky, another fork every other frame.
+void bolt(Brush& b) {
+  const Line& l = b.line;
+  b.row([&](int i, double now, double length) {
+    double last = std::min(length, l.last ? l.last : 8);
+    if (now >= last) return;
+    Dice dice = b.dice(i * 16 + int(now / 2));
+    Dice place = b.dice(i);
+    Point p{b.at.x + (l.n > 1 ? place.either() * l.wide / 2 : 0), b.at.y + (l.n > 1 ? place.either() * l.high / 2 : 0)};
+    double s = b.grown(), high = std::max(0.5, (p.y + 50) / 460), lit = now < 1 || int(now) % 3 ? 1 : 0.55;
+    b.put(p, (dice.part() < 0.5 ? -s : s) * (now < 2 ? 1.25 : 1), high, 0, lit * soft((last - now) / 4) * l.alpha,
+          int(dice.part() * 3));
+  });
+}
+
+// Small discharges that jump about on somebody.
+void arcs(Brush& b) {
+  const Line& l = b.line;
+  for (int i = 0; i < int(l.n); ++i) {
+    Dice dice = b.dice(i * 64 + int(b.frame / 2));
+    Point p = b.spread(dice);
+    double s = b.grown() * dice.from(0.5, 1.1);
+    b.put(p, s, s, dice.from(0, 180), b.seen() * dice.from(0.5, 1), int(dice.part() * 3));
+  }
+}
+
+// A cut: thin, wide, thin again.
+void slash(Brush& b) {
+  const Line& l = b.line;
+  b.row([&](int i, double now, double length) {
+    double last = std::min(length, l.last ? l.last : 9), u = now / last;
+    if (u >= 1) return;
+    double s = b.grown(), turn = l.turn + (l.turns ? i * (l.turnTo - l.turn) : 0), open = slowing((now + 1) / 3);
+    double thick = s > 1.5 ? 1.5 + (s - 1.5) * 0.4 : s;
+    b.put(b.at, s * open, thick * (1 - u * u) * (l.flip && i % 2 ? -1 : 1), turn, (1 - speeding(u)) * l.alpha, i);
+  });
+}
+
+// Rolls over the ground from the caster's side to behind the foes.
+void wave(Brush& b) {
+  const Line& l = b.line;
+  int n = std::max(1, int(l.n));
+  double far = l.far ? l.far : 560;
+  for (int i = n - 1; i >= 0; --i) {
+    double u = (b.frame - l.gap * i + 1) / (b.length - l.gap * (n - 1));
+    if (u <= 0 || u > 1) continue;
+    double s = b.grown() * (1 - 0.12 * i), up = slowing(u * 4) * soft((1 - u) * 5);
+    Point p{b.at.x + far * (u - 0.62), b.at.y + 14 * i + 3 * sine(b.frame / 12)};
+    b.put(p, s * (0.7 + 0.3 * up), s * up, 0, std::min(1.0, (1 - u) * 6) * l.alpha, i + int(b.frame / 3));
+  }
+}
+
+// Clouds that close in under the sky.
+void clouds(Brush& b) {
+  const Line& l = b.line;
+  int n = std::max(1, int(l.n));
+  for (int i = 0; i < n; ++i) {
+    Dice dice = b.dice(i);
+    double in = soft((b.frame + 1) / 12) * soft((b.length - b.frame) / 10), side = i % 2 ? 1 : -1;
+    double x = b.at.x + ((i + 0.5) / n - 0.5) * l.wide, s = b.grown() * dice.from(0.85, 1.25);
+    b.put({x + side * 160 * (1 - in) + 6 * sine(b.frame / 90 + dice.part()), b.at.y + dice.either() * l.high / 2}, s, s,
+          0, in * l.alpha, i);
+  }
+}
+
+// A storm funnel of turning slices, wider towards the top.
+void whirl(Brush& b) {
+  const Line& l = b.line;
+  constexpr int slices = 9;
+  double up = slowing((b.frame + 1) / 8) * soft((b.length - b.frame) / 7), s = b.grown();
+  double cross = l.far ? l.far * (b.u() - 0.5) : 0;
+  for (int i = 0; i < slices; ++i) {
+    double k = double(i) / (slices - 1), wide = s * (0.35 + 0.95 * k) * (0.5 + 0.5 * up);
+    double sway = 13 * s * k * sine(b.frame / 18 - k * 0.6);
+    Point p{b.at.x + cross + sway + 4 * sine(b.frame / 5 + k * 3), b.at.y - 8 - 158 * s * k * up};
+    b.put(p, int(b.frame / 2 + i) % 2 ? wide : -wide, s * (0.8 + 0.6 * k), 5 * sine(b.frame / 18 - k), up * l.alpha, 0);
+  }
+}
+
+// Puffs that swell, rise and dissolve.
+void smoke(Brush& b) {
+  const Line& l = b.line;
+  b.stream(std::min(b.length, 22.0), [&](int i, double now, double last) {
+    Dice dice = b.dice(i);
+    Point p = b.spread(dice);
+    double u = now / last, s = b.grown() * dice.from(0.6, 1.05) * (0.3 + 0.75 * slowing(u));
+    double out = dice.either() * 46 * b.size;
+    b.put({p.x + out * slowing(u), p.y - (l.far ? l.far : 46) * b.size * u}, s, s, dice.from(-30, 30) * u,
+          Brush::fade(now, last, 2, last * 0.75) * 0.9 * l.alpha, i);
+  });
+}
+
+// Light that fans out and turns.
+void rays(Brush& b) {
+  const Line& l = b.line;
+  int n = std::max(3, int(l.n));
+  for (int i = 0; i < n; ++i) {
+    Dice dice = b.dice(i);
+    double s = b.grown() * dice.from(0.7, 1.15) * slowing((b.frame + 1) / 8);
+    double turn = 360.0 * i / n + between(l.turn, l.turnTo, b.u()) + dice.either() * 8;
+    b.put(b.at, s * dice.from(0.6, 1.3), s, turn, b.seen() * (0.6 + 0.4 * sine(b.frame / 14 + dice.part())), 0);
+  }
+}
+
+// A sign that lies on the ground and turns.
+void sigil(Brush& b) {
+  const Line& l = b.line;
+  double s = b.grown() * slowing((b.frame + 1) / 7), turn = l.turns ? between(l.turn, l.turnTo, b.u()) : b.frame * 3;
+  b.put(*l.shape, Matrix::at(b.at.x, b.at.y, 1, 0.36) * Matrix::at(0, 0, s, s, turn), s, b.seen());
+}
+
+// Links from the start to the place, drawn tight.
+void chain(Brush& b) {
+  const Line& l = b.line;
+  Point from = l.starts ? Point{b.at.x + l.start.by.x * b.size, b.at.y + l.start.by.y * b.size} : b.scene.caster.middle;
+  double far = std::hypot(b.at.x - from.x, b.at.y - from.y), s = b.grown(), step = (l.wide ? l.wide : 30) * s;
+  int n = std::max(2, int(far / step));
+  double way = std::atan2(b.at.y - from.y, b.at.x - from.x) * 180 / pi, there = slowing((b.frame + 1) / 7),
+         flow = l.back ? std::fmod(b.frame / 6, 1) : 0;
+  for (int i = 0; i <= n; ++i) {
+    double u = (i + flow) / n;
+    if (u > there) break;
+    Point p = between(from, b.at, u);
+    p.y += 10 * std::exp(-b.frame / 7) * sine(b.frame / 8 + u * 2) + l.lean * 4 * u * (1 - u);
+    b.put(p, s, s, way, b.seen(), i);
+  }
+}
+
+// Thin lights that stream up along somebody.
+void aura(Brush& b) {
+  const Line& l = b.line;
+  for (int i = 0; i < int(l.n); ++i) {
+    Dice dice = b.dice(i);
+    double u = std::fmod(b.frame / 14 + dice.part(), 1), x = dice.either() * l.wide / 2 * b.size;
+    double s = b.grown() * dice.from(0.7, 1.2);
+    b.put({b.at.x + x, b.at.y - u * l.high * b.size}, s, s * (0.6 + sine(u / 2)), l.turn, b.seen() * sine(u / 2),
+          i + int(b.frame / 3));
+  }
+}
+
+// A creature or hero: each line is one thing that it does on its way from one place to the next.
+void body(Brush& b) {
+  const Line& l = b.line;
+  Figure figure = l.hero ? b.scene.heroes[std::size_t(l.hero - 1)] : l.figure;
+  if (!l.creature.empty()) figure = effectFigure(l.creature, b.scene.variant);
+  if (!l.holds.empty()) figure.wear(l.slot, l.holds);
+  double s = between(l.size, l.sizeTo, b.u());
+  if (figure.facing() < 0) s = -s;
+  if (l.flip) s = -s;
+  stage::Tint tint;
+  tint.alpha = float(std::clamp((l.in ? (b.frame + 1) / l.in : 1) * 1.0, 0.0, 1.0) *
+                     (l.out ? std::min(1.0, (b.length - b.frame) / l.out) : 1) * l.alpha);
+  double way = l.pose == "walk" ? std::fmod(b.frame / 7, 2) : b.u();
+  Point p = b.here();
+  if (l.far) p.y -= l.far * 4 * b.u() * (1 - b.u());
+  if (l.bob) p.y += 6 * sine(b.frame / 30);
+  b.canvas.push(Matrix::at(p.x, p.y, s, std::abs(s), between(l.turn, l.turnTo, l.turns ? b.u() : 0)), tint);
+  figure.draw(b.canvas, b.scene.seed % 100 + l.from + b.frame,
+              l.pose.empty() ? Pose{} : Pose{l.pose, std::min(way, l.pose == "walk" ? 2 : 1.0)});
+  b.canvas.pop();
+}
+// ---------------------------------------------------------------- the table
+
+template <void (*block)(Brush&)>
+void with(EffectBrush& plain) {
+  Brush brush(plain);
+  block(brush);
+}
+
+constexpr EffectBlock blocks[] = {{"show", with<show>, "", 1, 0, 0},
+                                  {"fly", with<fly>, "comet", 1, 0, 0},
+                                  {"fall", with<fall>, "", 12, 190, 70, true},
+                                  {"drop", with<drop>, "rock", 1, 90, 0, true},
+                                  {"grow", with<grow>, "spire", 1, 90, 14, true},
+                                  {"burst", with<burst>, "streak", 12, 0, 0},
+                                  {"gather", with<gather>, "dot", 16, 0, 0},
+                                  {"rise", with<rise>, "twinkle", 12, 90, 60},
+                                  {"orbit", with<orbit>, "twinkle", 6, 130, 44},
+                                  {"drift", with<drift>, "gust", 6, 60, 130},
+                                  {"ring", with<ring>, "bar", 1, 0, 0},
+                                  {"glow", with<glow>, "glow", 1, 0, 0},
+                                  {"flash", with<flash>, "", 1, 0, 0, false, EffectBlock::flash},
+                                  {"dark", with<dark>, "", 1, 0, 0, false, EffectBlock::dark},
+                                  {"scenery", with<scenery>, "", 1, 0, 0, false, EffectBlock::scenery},
+                                  {"flames", with<flames>, "tongue", 3, 70, 0, true},
+                                  {"pillar", with<pillar>, "shaft", 1, 0, 0, true},
+                                  {"beam", with<beam>, "beam", 1, 0, 0},
+                                  {"bolt", with<bolt>, "bolt", 1, 90, 20, true},
+                                  {"arcs", with<arcs>, "arc", 5, 100, 120},
+                                  {"slash", with<slash>, "cut", 1, 0, 0},
+                                  {"wave", with<wave>, "crest", 1, 0, 0, true},
+                                  {"clouds", with<clouds>, "storm", 5, 760, 30},
+                                  {"whirl", with<whirl>, "whirl", 1, 0, 0, true},
+                                  {"smoke", with<smoke>, "puff", 7, 70, 40},
+                                  {"rays", with<rays>, "ray", 9, 0, 0},
+                                  {"sigil", with<sigil>, "runes", 1, 0, 0, true},
+                                  {"chain", with<chain>, "link", 1, 0, 0},
+                                  {"aura", with<aura>, "streak", 14, 100, 120, true},
+                                  {"body", with<body>, "", 1, 0, 0, true, EffectBlock::body}};
+
+}  // namespace
+
+const EffectBlock* effectBlock(std::string_view name) {
+  auto found = std::find_if(std::begin(blocks), std::end(blocks), [&](auto& one) { return one.name == name; });
+  return found == std::end(blocks) ? nullptr : found;
+}
+
+}  // namespace anim

@@ -361,6 +361,8 @@ TEST_F(Menus, TheWholeBestiaryCanBeRead) {
   for (int page = 0; page < 3; ++page) {
     press("goalsSelect.p1");
     EXPECT_EQ(menu().bpage, page);
+    stage::Canvas canvas;
+    stage::draw(canvas);  // nobody lacks a picture: that would be logged
     for (int i = page * Foes::PAGE; i < std::min((page + 1) * Foes::PAGE, int(Foes::FOES.size())); ++i) {
       press("content." + std::string(Foes::FOES[std::size_t(i)]->name.text()));
       EXPECT_TRUE(shown("graphic"));

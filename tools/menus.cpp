@@ -282,6 +282,16 @@ void pages() {
   shot("page-bestiary");
   run("press BearBrown\nwait 20");
   shot("page-foe");
+  run("press goalsSelect.p1\npress next");
+  shot("page-bestiary2");
+  run("press next");
+  shot("page-bestiary3");
+  run("press DarkVuza\nwait 20");
+  shot("page-foe-dark");
+  run("press goalsSelect.p1\npress next\npress next\npress FlowerRed\nwait 20");
+  shot("page-foe-flower");
+  run("press goalsSelect.p1\npress next\npress MegaBossOak\nwait 20");
+  shot("page-foe-big");
   run("press goalsSelect.p2");
   shot("page-summons");
   run("press goalsSelect.p4");

@@ -486,6 +486,10 @@ const Figure::Body& Figure::body() const {
 // ---- what is asked of a figure
 
 Figure Figure::foe(const std::string& name, int variant) {
+  for (const char* hero : {"Zari", "Duzeror", "Zeviz", "Vuza"})
+    if (name == hero) return Figure::hero(name, true);
+  // Without their machines the cat gods have no body but the one that rides.
+  if (name == "GodA" || name == "GodB") return foe("catgodnaked_1150", variant);
   Figure figure;
   figure.looks.file = "foes/" + name, figure.looks.variant = variant;
   return figure;
@@ -494,6 +498,14 @@ Figure Figure::foe(const std::string& name, int variant) {
 Figure Figure::hero(const std::string& name, bool darkDouble) {
   Figure figure;
   figure.looks.file = "heroes/" + name, figure.looks.variant = darkDouble ? 2 : 1;
+  if (!darkDouble) return figure;
+  struct Dress {
+    const char *hero, *weapon, *hat, *armour;
+  };
+  for (auto& [hero, weapon, hat, armour] :
+       {Dress{"Zari", "sword 9", "hat-m 20", "armour-m 26"}, Dress{"Duzeror", "staff 20", "hat-f 30", "armour-f 51"},
+        Dress{"Zeviz", "gun 1", "hat-m 25", "armour-m 25"}, Dress{"Vuza", "bow 15", "hat-f 40", "armour-f 50"}})
+    if (name == hero) figure.wear("weapon", weapon).wear("hat", hat).wear("armour", armour);
   return figure;
 }
 

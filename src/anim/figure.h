@@ -31,6 +31,7 @@ struct Pose {
 class Figure {
  public:
   Figure() = default;
+  // The foe that is called like a hero is his dark double.
   static Figure foe(const std::string& name, int variant = 1);
   // Zari, Duzeror, Zeviz or Vuza; a dark double has other colours and wears what is called "Dark ...".
   static Figure hero(const std::string& name, bool darkDouble = false);

@@ -39,7 +39,20 @@ class GoalsPage : public MenuPage {
     });
   }
 
+  void draw(Canvas& canvas) const override {
+    MenuPage::draw(canvas);
+    // Sixty-five foes take a while, the first time.
+    if (std::exchange(drawnAhead, true)) return;
+    for (const FoeKind* kind : Foes::FOES)
+      if (Debug::bestiary || Foes::isScanned2(*kind))
+        stage::drawAhead([kind, size = canvas.pixelsPerUnit()] {
+          Canvas aside(size);
+          drawFoe(aside, *kind);
+        });
+  }
+
  private:
+  mutable bool drawnAhead = false;
   Sections* goalsSelect;
   bool bestiary = false;  // its grid is open
   std::unique_ptr<Foe> foe;

@@ -1,6 +1,8 @@
 #include "shell/icon.h"
 
 #include <array>
+#include <map>
+#include <mutex>
 
 #include "anim/figure.h"
 #include "anim/icon_art.h"
@@ -43,22 +45,26 @@ std::string numberOf(const Thing& data, Icon::Mode mode, int given) {
   return Icon::text.empty() ? shown : Icon::text;
 }
 
-// A foe's picture is the foe itself, as large as its cell allows.
+}  // namespace
+
 void drawFoe(stage::Canvas& canvas, const FoeKind& kind) {
   if (!kind.clip) return;
-  static auto* figures = new std::map<const FoeKind*, anim::Figure>;
-  auto [found, isNew] = figures->try_emplace(&kind);
-  if (isNew) found->second = anim::Figure::foe(std::string(kind.clip->name.text()), kind.firstVariant);
-  if (!found->second) return;
-  stage::Box body = found->second.box();
+  const anim::Figure figure = [&] {
+    static auto* figures = new std::map<const FoeKind*, anim::Figure>;
+    static std::mutex lock;
+    std::lock_guard guard(lock);
+    auto [found, isNew] = figures->try_emplace(&kind);
+    if (isNew) found->second = anim::Figure::foe(std::string(kind.clip->name.text()), kind.firstVariant);
+    return found->second;
+  }();
+  if (!figure) return;
+  stage::Box body = figure.box();
   double scale = std::min(40 / std::max(1.0, body.width), 40 / std::max(1.0, body.height));
   canvas.push(
       stage::Matrix::at(25 - (body.x + body.width / 2) * scale, 25 - (body.y + body.height / 2) * scale, scale, scale));
-  found->second.draw(canvas, 0);
+  figure.draw(canvas, 0);
   canvas.pop();
 }
-
-}  // namespace
 
 void drawHead(stage::Canvas& canvas, int playerNo, double x, double y, double size) {
   if (playerNo < 1 || playerNo > 4) return;

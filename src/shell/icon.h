@@ -79,3 +79,5 @@ class ComparesEquips {
 
 // A hero's head, bare, filling this square.
 void drawHead(stage::Canvas& canvas, int playerNo, double x, double y, double size);
+// A foe, as large as an icon allows. On worker threads, too, to draw it ahead.
+void drawFoe(stage::Canvas& canvas, const FoeKind& kind);

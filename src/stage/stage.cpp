@@ -23,8 +23,6 @@ struct Listener {
 };
 
 struct State {
-  std::unique_ptr<Clip> root;
-  std::vector<std::unique_ptr<Clip>> leftTheTree;
   long ticks = 0;
   bool still = false;
   int lastNumber = 0;
@@ -38,6 +36,9 @@ struct State {
   Link<Clip> under, pressed, pressedRight;  // below the pointer; where the button went down
   int longPress = 0;                        // its timer
   bool pressedLong = false;
+  // Last, so that they go first: clips take their listeners and timers off as they are freed.
+  std::vector<std::unique_ptr<Clip>> leftTheTree;
+  std::unique_ptr<Clip> root;
 };
 
 // Never taken down: what is on stage as the program ends would still ask for it.

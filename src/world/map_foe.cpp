@@ -20,10 +20,7 @@ anim::Figure MapFoe::look(std::string_view name) {
   const FoeKind* kind = Foes::find(name);
   if (!kind || !kind->clip) return {};
   int variant = stage::december() && kind->decemberVariant ? kind->decemberVariant : kind->firstVariant;
-  static const std::string heroes[] = {"Zari", "Duzeror", "Zeviz", "Vuza"};
-  std::string body(kind->clip->name.text());
-  return std::find(std::begin(heroes), std::end(heroes), body) != std::end(heroes) ? anim::Figure::hero(body, true)
-                                                                                   : anim::Figure::foe(body, variant);
+  return anim::Figure::foe(std::string(kind->clip->name.text()), variant);
 }
 
 double MapFoe::sizeOf(const anim::Figure& figure) {

@@ -8,6 +8,7 @@
 #include "shell/bgm.h"
 #include "shell/links.h"
 #include "shell/title.h"
+#include "stage/content.h"
 #include "stage/stage.h"
 
 using stage::Canvas;
@@ -88,6 +89,8 @@ void fanArt(Canvas& canvas, int number) {
                  stage::Matrix::at(-150, -60));
   for (int i = 0; i <= number % 3; ++i) {
     auto hero = anim::Figure::hero(heroes[(number + i) % 4]);
+    bool man = (number + i) % 4 % 2;
+    hero.wear("armour", (man ? "armour-m " : "armour-f ") + std::to_string(3 + number % 14));
     hero.mood(1 + (number * 5 + i * 7) % 24);
     stand(canvas, hero, 350 + (i - number % 3 / 2.0) * 170, 390, 1.1);
   }
@@ -185,7 +188,9 @@ void addGallery() {
     album(menu, page, "title.fanart", 56, fanArt);
   });
   MainMenu::page(MainMenu::CUTSCENES, [](MainMenu& menu, Clip& page) {
-    album(menu, page, "title.cutscenes", 28,
+    int count = 0;
+    while (stage::hasContent("figures/pictures/" + std::to_string(count + 1) + ".svg")) ++count;
+    album(menu, page, "title.cutscenes", count,
           [](Canvas& canvas, int number) { canvas.picture(anim::storyPicture(number + 1), stage::Matrix::at(0, 20)); });
   });
 }

@@ -187,9 +187,9 @@ void OptionsPage::optionClick(const std::string& name, int value) {
 
 CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
   auto style = kit::body(15);
-  style.width = 470, style.shrinkTo = 44;
+  style.width = 290, style.shrinkTo = 62;
   auto& told = make<kit::Label>("", style, "description");
-  told.x = 20, told.y = 326;
+  told.x = 353, told.y = 292;
   struct Column {
     const char* title;
     Options::Cheat::Group group;

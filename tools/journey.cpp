@@ -34,13 +34,19 @@ namespace files = std::filesystem;
 enum Ending { ASLEEP = 0, STUCK = 1, GOES_ON = 10 };
 
 files::path film, profile;
-bool thoughts = false;
+bool thoughts = false, further = false;
 int seed = 1;
 
 std::string clock(long ticks) {
   char text[48];
   std::snprintf(text, sizeof text, "%ld:%02ld", ticks / 30 / 60, ticks / 30 % 60);
   return text;
+}
+
+int health() {
+  double now = 0, full = 0;
+  for (const Player* one : Game::party) now += one->realHP, full += one->maxHP;
+  return int(100 * now / full);
 }
 
 // What happened since he came to a screen.
@@ -52,32 +58,29 @@ class Diary {
     if (what == "enters") first = true;
     if (what == "finds") ++finds;
     if (what == "says") ++pages;
+    if (what == "wins") least = std::min(least, health());
   }
   // At each change of screen; the last line is that of the screen he leaves.
   void turn(int now) {
     if (now == screen) return;
     if (screen && (first || finds || hero.fights > fights)) line();
-    screen = now, began = stage::ticks(), fights = hero.fights, lost = hero.lost, finds = pages = 0, first = false;
+    screen = now, began = stage::ticks(), fights = hero.fights, lost = hero.lost, finds = pages = 0, first = false, least = 100;
   }
 
  private:
   void line() {
     std::string party;
-    int health = 0;
-    for (const Player* one : Game::party) {
-      party += (party.empty() ? "" : ", ") + one->graphicType + ' ' + std::to_string(int(one->level));
-      health += one->getHpPercent();
-    }
+    for (const Player* one : Game::party) party += (party.empty() ? "" : ", ") + one->graphicType + ' ' + std::to_string(int(one->level));
     const MapScreen* there = Screens::find(screen);
-    std::printf("%6s  %3d %-20s %-38s %3d%%  %5s  %2d fights  %2d finds  %2d pages%s\n",
-                clock(SaveData::playTime * 30L).c_str(), screen, there->name.empty() ? "-" : text(there->name).c_str(),
-                party.c_str(), health / int(Game::party.size()), clock(stage::ticks() - began).c_str(),
+    std::printf("%6s  %3d %-20s %-38s %3d%%  %5s  %2d fights  %2d finds  %2d pages%s\n", clock(SaveData::playTime * 30L).c_str(), screen,
+                there->name.empty() ? "-" : text(there->name).c_str(), party.c_str(), least, clock(stage::ticks() - began).c_str(),
                 hero.fights - fights, finds, pages, hero.lost > lost ? "  LOST" : "");
     std::fflush(stdout);
   }
 
   pilot::Wanderer& hero;
   int screen = 0, fights = 0, lost = 0, finds = 0, pages = 0;
+  int least = 100;  // health after the hardest fight
   long began = 0;
   bool first = false;
 };
@@ -128,8 +131,9 @@ Ending play(int day) {
   pilot::autoOn = true;
   if (day > 1) hero.remember(read(profile / "notes"));
   if (!begin(player, day > 1)) return STUCK;
-  Options::keyboard = day % 2 == 0;
-  while (!Events::happened("GOLEM_DEFEATED")) {
+  hero.settle();
+  hero.choose(day % 2 ? "mouse" : "keyboard");
+  while (further || !Events::happened("GOLEM_DEFEATED")) {
     if (Game::mode == Game::MAIN_MENU) {  // all is lost: from where the game was last saved
       std::cout << "        beaten" << std::endl;
       hero.remember(notes);
@@ -155,6 +159,7 @@ int main(int count, char** words) {
   for (int i = 1; i < count; ++i)
     if (!std::strcmp(words[i], "--film") && i + 1 < count) film = words[++i];
     else if (!std::strcmp(words[i], "--thoughts")) thoughts = true;
+    else if (!std::strcmp(words[i], "--further")) further = true;
     else seed = std::atoi(words[i]);
   if (!film.empty()) files::create_directories(film);
   char folder[] = "/tmp/valdrune4-journey-XXXXXX";

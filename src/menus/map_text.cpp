@@ -1,5 +1,6 @@
 #include "menus/map_text.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "anim/panels.h"
@@ -15,19 +16,23 @@
 #include "world/npcs.h"
 
 namespace {
-constexpr double REST = -107, BESIDE_PICTURE = -7;  // its height in the menu
+constexpr double LOW = -107, HIGH = -342, BESIDE_PICTURE = -7;  // its height in the menu
 constexpr stage::Box BOX{113, -35, 640, 125};
 }  // namespace
 
 MapText::MapText(MapMenu& menu) : Clip("textbox"), menu(menu) {
   visible = false;
-  y = REST;
   hitBox = BOX;
   onPress = [this] { moreText(); };
 }
 
 void MapText::show(const std::string& key, int emotion) {
   visible = true;
+  // Who talks low on the field would stand behind it. Scenes are about what one sees further up.
+  const MapPlayer* hero = menu.maps->player.get();
+  y = picture ? BESIDE_PICTURE : !inScene && hero && std::max(hero->cell.y, hero->facedCell().y) > 6 ? HIGH : LOW;
+  // In a scene a press anywhere on the field goes on; else it walks away.
+  hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
   words = hasText(key) ? text(key) : text("word.missingText");
   faced = emotion > 0;
   speaker.clear();
@@ -57,9 +62,6 @@ void MapText::nextPage() {
   const Page& now = d[page];
   // One that isn't painted yet leaves the view of the field.
   picture = stage::hasContent("figures/pictures/" + std::to_string(now.picture) + ".svg") ? now.picture : 0;
-  y = picture ? BESIDE_PICTURE : REST;
-  // In a scene a press anywhere on the field goes on; else it walks away.
-  hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
   show(now.text, now.emotion);
   more = ++page < d.size();
 }
@@ -107,8 +109,6 @@ void MapText::NpcTalk() {
 
 void MapText::moreText() {
   picture = 0;
-  y = REST;
-  hitBox = BOX;
   menu.hideTreasure();
   if (more) {
     stage::playSound("talk");

@@ -410,6 +410,12 @@ void Wanderer::shop(const std::string& wares) {
   press({"exit"});
 }
 
+void Wanderer::choose(const std::string& option) {
+  press({"options", "optionsPage." + option});
+  news("chooses", option);
+  key("escape", 1);
+}
+
 bool Wanderer::save(int slot) {
   const std::string place = "slot" + std::to_string(slot);
   if (!press({"save", place})) return false;

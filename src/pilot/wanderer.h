@@ -24,6 +24,7 @@ class Wanderer {
   // Until the hero stands free again: battles, talk, whatever moves. Also ends on the title, if all is lost.
   void settle();
   bool save(int slot);
+  void choose(const std::string& option);  // on the options page: "keyboard", "hard" ...
 
   // What he has seen and done, for another day.
   std::string notes() const;

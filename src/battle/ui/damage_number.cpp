@@ -144,7 +144,7 @@ Motion leap(double age, double life, double side, double force) {
 // Rises and stays to be read.
 Motion rise(double age, double life) {
   Motion now;
-  now.y = 12 - between(0, 26, age / 10) - age * 0.22;
+  now.y = 10 - between(0, 10, age / 10) - age * 0.1;
   now.wide = now.tall = age < 6 ? between(0.5, 1.15, age / 6) : between(1.15, 1, (age - 6) / 5);
   now.alpha = std::min(between(0.2, 1, age / 4), 1 - between(0, 1, (age - life + 12) / 12));
   return now;
@@ -170,12 +170,25 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
     made.x = -540 + 15 * sideways;
     made.y = 50 + 5 * down;
   }
-  // The first way that nobody over the same head is on.
-  unsigned taken = 0;
-  for (auto& child : Battle::stage->children())
-    if (auto* other = dynamic_cast<DamageNumber*>(child.get()); other && other != &made && other->over == &over)
-      taken |= 1u << other->lane;
-  while (made.lane < 6 && taken >> made.lane & 1) ++made.lane;
+  // The nearest place that nothing over the same head holds.
+  const auto [top, bottom] = made.room();
+  auto free = [&](double moved) {
+    const double from = made.y + top + moved, to = made.y + bottom + moved;
+    if (from < 4 - stage::areaY) return false;
+    for (auto& child : Battle::stage->children())
+      if (auto* other = dynamic_cast<DamageNumber*>(child.get()); other && other != &made && other->over == &over) {
+        const auto [above, below] = other->room();
+        if (from < other->y + other->moved + below && to > other->y + other->moved + above) return false;
+      }
+    return true;
+  };
+  for (double far = 0; far < 200 && !free(made.moved); far += 6) made.moved = made.moved > 0 ? -far : far;
+}
+
+std::pair<double, double> DamageNumber::room() const {
+  if (style == CRITICAL || style == SUPER_EFFECTIVE) return {-40, 22};
+  if (style == NOT_EFFECTIVE) return {-28, 14};
+  return style <= DEATH ? std::pair{-17.0, 17.0} : std::pair{-13.0, 13.0};
 }
 
 void DamageNumber::displayStatus(Status::Id status, Target& over) {
@@ -206,14 +219,13 @@ void DamageNumber::draw(Canvas& canvas) const {
   const double age = brief ? (frame() >= 30 ? frame() - 8 : frame() - 1) : frame() - 71, life = brief ? 62 : 50;
   const bool counts = style <= DEATH || style >= SUPER_EFFECTIVE;
   const bool strong = style == CRITICAL || style == SUPER_EFFECTIVE;
-  const Motion now = counts ? leap(age, life, lane % 2 ? -1 : 1, strong ? 1.35 : style == MISS ? 0.6 : 1) : rise(age, life);
+  const Motion now = counts ? leap(age, life, int(x) % 2 ? -1 : 1, strong ? 1.35 : style == MISS ? 0.6 : 1) : rise(age, life);
 
   if (!drawn || drawnFor != canvas.pixelsPerUnit())
     drawn = paint(lookOf(style, number), drawnFor = canvas.pixelsPerUnit());
   // Kept in sight, wherever the head is.
   const double half = std::min(140.0, drawn->width / drawn->scale / 2 - 24);
-  double atX = x + artX + now.x, atY = y + now.y - 27 * lane;
-  if (lane > 3) atX += (lane % 2 ? -1 : 1) * 46, atY += 68;
+  double atX = x + artX + now.x, atY = y + now.y + moved;
   atX = std::clamp(atX, half - stage::areaX, stage::canvasWidth - stage::areaX - half);
   atY = std::max(atY, (strong ? 46.0 : 26.0) - stage::areaY);
   canvas.push(Matrix::at(atX - x, atY - y, now.wide, now.tall), {float(std::max(0.0, now.alpha))});

@@ -1,6 +1,8 @@
 // The numbers and words that leap from a combatant: damage, healing, misses, statuses and stat changes. They come, show
 // themselves and go by themselves.
 #pragma once
+#include <utility>
+
 #include "data/identifiers.h"
 #include "stage/clip.h"
 
@@ -24,7 +26,9 @@ class DamageNumber : public stage::Clip {
 
  private:
   const Target* over = nullptr;
-  int lane = 0;  // several over one head take different ways
+  double moved = 0;  // up or down, so that several over one head don't hide each other
+  // From top to bottom, round its own height.
+  std::pair<double, double> room() const;
   mutable std::shared_ptr<const stage::Bitmap> drawn;
   mutable double drawnFor = 0;
 };

@@ -10,6 +10,9 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
+#include "battle/ui/battle_menu.h"
+#include "battle/ui/damage_number.h"
+#include "battle/ui/status_display.h"
 #include "menus/map_menu.h"
 #include "pilot/pilot.h"
 #include "save/save_data.h"
@@ -64,6 +67,38 @@ void frame(benchmark::State& state, double scale) {
 }
 BENCHMARK_CAPTURE(frame, , 1.0)->Name("battle frame")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(frame, , 2.0)->Name("battle frame at twice the size")->Unit(benchmark::kMillisecond);
+
+// Five foes and three heroes full of statuses, all of them just hit, a list open and a foe's numbers shown.
+void fullest(benchmark::State& state) {
+  begin();
+  Battle::teardown();
+  pilot::Pilot player;
+  for (auto line : {"debug items", "battle GolemIce:20 DragonRed:20 BushGreen:20 ElementalFire:20 BirdMage:20", "wait 150", "read"})
+    if (!player.run(line)) std::printf("%s\n", player.error.c_str());
+  std::vector<Target*> all(Battle::players.begin(), Battle::players.end());
+  all.insert(all.end(), Battle::foes.begin(), Battle::foes.end());
+  for (Target* one : all) {
+    for (Status::Id id : {Status::REGEN, Status::WET, Status::BURN, Status::TIRED}) one->status[id] = 3;
+    for (Stats::Id id : {Stats::ATTACK, Stats::DEFENCE, Stats::EVADE}) one->buffs[id] = 130;
+    if (one->statusDisplay) one->statusDisplay->update(*one);
+  }
+  Battle::menu->openItemMenu();
+  Battle::menu->showFoeStats(*Battle::foes[0]);
+  Screen screen(1000, 560);
+  int count = 0;
+  for (int i = 0; i < 60; ++i) tick(), screen.render(seen(1));
+  for (auto _ : state) {
+    state.PauseTiming();
+    if (++count % 40 == 1)
+      for (Target* one : all) DamageNumber::displayDamage(DamageNumber::CRITICAL, 1000 + count, *one);
+    tick();
+    state.ResumeTiming();
+    screen.render(seen(1));
+  }
+  Battle::teardown();
+  player.run("battle SlimeGreen:9 BatFluffy:9 BushGreen:8 GolemIce:9");
+}
+BENCHMARK(fullest)->Name("the fullest battle frame")->Unit(benchmark::kMillisecond);
 
 // The worst that can be: everything is put together anew.
 void whole(benchmark::State& state) {

@@ -110,7 +110,10 @@ std::shared_ptr<const stage::Bitmap> paint(const Look& look, double scale) {
                            .align = stage::TextStyle::centre};
     kit::write(all, 0, -high / 2 - small * 0.75, look.caption, style);
   }
-  return stage::compose(all, {-half, -high - 14, 2 * half, high * 2 + 22});
+  // No larger than its ink, since it is stretched in every tick.
+  const double edge = line + 4, up = look.size * 0.62 + edge + (look.caption.empty() ? 0 : small), down = look.size * 0.5 + edge;
+  const double side = wide / 2 + edge, mark = look.mark.empty() ? 0 : look.size * 1.45;
+  return stage::compose(all, {left - side - mark, -up, 2 * side + mark, up + down});
 }
 
 // How a number moves, by the ticks that it has lived.
@@ -224,11 +227,11 @@ void DamageNumber::draw(Canvas& canvas) const {
   if (!drawn || drawnFor != canvas.pixelsPerUnit())
     drawn = paint(lookOf(style, number), drawnFor = canvas.pixelsPerUnit());
   // Kept in sight, wherever the head is.
-  const double half = std::min(140.0, drawn->width / drawn->scale / 2 - 24);
+  const double half = std::min(140.0, drawn->width / drawn->scale / 2);
   double atX = x + artX + now.x, atY = y + now.y + moved;
   atX = std::clamp(atX, half - stage::areaX, stage::canvasWidth - stage::areaX - half);
   atY = std::max(atY, (strong ? 46.0 : 26.0) - stage::areaY);
   canvas.push(Matrix::at(atX - x, atY - y, now.wide, now.tall), {float(std::max(0.0, now.alpha))});
-  canvas.image(drawn, {}, {}, stage::Blend::normal, true);
+  canvas.image(drawn, {}, {}, stage::Blend::normal, now.wide != 1);
   canvas.pop();
 }

@@ -1,6 +1,7 @@
 #include "battle/ui/foe_stats.h"
 
 #include <cmath>
+#include <tuple>
 
 #include "anim/icon_art.h"
 #include "anim/panels.h"
@@ -34,12 +35,6 @@ class FoeStats::Resistance : public stage::Clip {
   Resistance(std::string name, std::string_view mark) : Clip(std::move(name)), mark(mark) {}
   std::string text;
   stage::Colour colour;
-  void set(double factor, bool exact) {
-    text = factor == 1 ? "" : plain(exact ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%";
-    colour = factor > 1            ? stage::rgb(0xff0000)
-             : factor < 0 && exact ? stage::rgb(0x33ff00)
-                                   : stage::rgb(0xffffff);
-  }
   void draw(Canvas& canvas) const override {
     const bool lit = !text.empty();
     canvas.fill({0, 0, cell - 2, 43}, lit ? stage::rgb(0x6a70b8, 0.6) : stage::rgb(0x201e42, 0.45), 7);
@@ -55,6 +50,14 @@ class FoeStats::Resistance : public stage::Clip {
  private:
   std::string_view mark;
 };
+
+std::pair<std::string, stage::Colour> FoeStats::written(double factor, bool element) {
+  if (factor == 1) return {};
+  return {plain(element ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%",
+          factor > 1              ? stage::rgb(0xff0000)
+          : factor < 0 && element ? stage::rgb(0x33ff00)
+                                  : stage::rgb(0xffffff)};
+}
 
 FoeStats::FoeStats() : Popup("foeStats") {
   x = page.x;
@@ -80,9 +83,13 @@ void FoeStats::display(const Foe& foe) {
   magicDefence = stat(Stats::MAGIC_DEFENCE);
   evade = stat(Stats::EVADE);
   HP = Options::noFoeHPbars ? std::to_string(foe.maxHP) : std::to_string(foe.realHP) + "/" + std::to_string(foe.maxHP);
-  for (std::size_t i = 0; i < elements.size(); ++i) elements[i]->set(foe.getResistance(Element::ELEMENTS[i]), true);
-  for (std::size_t i = 0; i < statuses.size(); ++i) statuses[i]->set(foe.getResistance(Status::RESISTANCE[i]), false);
-  for (std::size_t i = 0; i < buffs.size(); ++i) buffs[i]->set(foe.getResistance(Buff::BUFFS_SHORT[i]), false);
+  auto fill = [&](std::vector<Resistance*>& row, const auto& ids, bool element) {
+    for (std::size_t i = 0; i < row.size(); ++i)
+      std::tie(row[i]->text, row[i]->colour) = written(foe.getResistance(ids[i]), element);
+  };
+  fill(elements, Element::ELEMENTS, true);
+  fill(statuses, Status::RESISTANCE, false);
+  fill(buffs, Buff::BUFFS_SHORT, false);
   figure = anim::Figure::foe(foe.graphicType, foe.monster);
 }
 

@@ -14,6 +14,8 @@ class FoeStats : public Popup {
   FoeStats();
   void display(const Foe& foe);
   void draw(stage::Canvas& canvas) const override;
+  // How a factor is written: what it keeps off in percent, nothing for 1. Only elements can be absorbed.
+  static std::pair<std::string, stage::Colour> written(double factor, bool element);
 
  private:
   class Resistance;

@@ -1,0 +1,207 @@
+// What a battle shows of itself, and how it ends.
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "anim/panels.h"
+#include "anim/target_mc.h"
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "battle/ui/damage_number.h"
+#include "battle/ui/foe_stats.h"
+#include "battle/ui/status_display.h"
+#include "data/items.h"
+#include "data/spells.h"
+#include "pilot/auto_player.h"
+#include "pilot/pilot.h"
+#include "save/save_data.h"
+#include "shell/game.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+
+namespace {
+
+class Displays : public testing::Test {
+ protected:
+  void SetUp() override {
+    stage::storeFolder(testing::TempDir() + "displays_test");
+    static bool started = (Main::start(), true);
+    (void)started;
+    Main::initMore();
+    setLanguage(ENGLISH);
+  }
+  void TearDown() override {
+    if (Battle::menu) Battle::teardown();
+    Game::mode = Game::MAIN_MENU;
+    stage::finishStores();
+  }
+  void run(const std::string& lines) {
+    pilot::Pilot player;
+    std::istringstream in(lines);
+    ASSERT_TRUE(player.run(in)) << player.error;
+  }
+  static stage::Clip& part(const std::string& name) { return *Battle::menu->find(name); }
+  static std::string words(const std::string& name) { return static_cast<kit::Label&>(part(name)).text; }
+};
+
+TEST_F(Displays, RewardsArePaidOnceAndCountedUp) {
+  run("seed 2\nparty Vuza:3 Zari:3 Duzeror:3 Zeviz:3\nbattle SlimeGreen:3\nread\n");
+  Item &kiwi = *Items::find("kiwi"), &muffin = *Items::find("muffin");
+  kiwi.quantity = muffin.quantity = 1;
+  SaveData::money = 500;
+  Battle::players[1]->dead = true;
+  for (Player* hero : Players::PLAYERS) hero->AP = 0;
+  Battle::experiencePool = 3000, Battle::goldPool = 77, Battle::abilityPool = 9;
+  Battle::dropPool = {{&kiwi, 2}, {&muffin, 1}};
+  const double before = Battle::players[0]->level;
+  Battle::winBattle();
+  auto paid = [&] {
+    EXPECT_EQ(SaveData::money, 577);
+    EXPECT_EQ(kiwi.quantity, 3);
+    EXPECT_EQ(muffin.quantity, 2);
+    EXPECT_EQ(Players::player1->AP, 9);
+  };
+  paid();
+  EXPECT_GT(Battle::players[0]->level, before);
+  EXPECT_EQ(words("awardDisplay.expBox"), "+0 EXP");
+  EXPECT_FALSE(part("awardDisplay.done").visible);
+  EXPECT_EQ(part("awardDisplay.lvl0").frame(), 1);
+  run("wait 90");
+  EXPECT_EQ(words("awardDisplay.expBox"), "+4000 EXP");  // the share of the one who sleeps goes to the others
+  EXPECT_EQ(words("awardDisplay.goldBox"), "Gold 77");
+  EXPECT_EQ(words("awardDisplay.apBox"), "9 AP");
+  EXPECT_GT(part("awardDisplay.lvl0").frame(), 1);
+  EXPECT_EQ(part("awardDisplay.lvl1").frame(), 1);
+  run("press battleMenu.awardDisplay.done");
+  EXPECT_FALSE(part("awardDisplay.done").visible);
+  run("wait 40");
+  EXPECT_FALSE(Battle::menu);
+  EXPECT_TRUE(Game::win);
+  paid();
+}
+
+TEST_F(Displays, BarsShowWhoIsThere) {
+  run("seed 2\nparty Vuza:8 Zari:8 Duzeror:8 Zeviz:8\nbattle SlimeGreen:3 BatFluffy:3 | SlimeGreenBig:3\nwait 150\nread\n");
+  EXPECT_EQ(words("foeBars.waveBox"), "Wave 1/2");
+  auto bar = [](const std::string& name) { return part(name).frame(); };
+  EXPECT_EQ(bar("foeBars.foeBar1"), 101);
+  EXPECT_EQ(bar("foeBars.foeBar2"), 106) << "nobody there";
+  Battle::foes[0]->takeHeal(-Battle::foes[0]->maxHP / 2);
+  Battle::menu->updateFoeBars();
+  EXPECT_NEAR(bar("foeBars.foeBar0"), 51, 1);
+
+  // Somebody else takes the second place.
+  Players::player3->realHP = 40;
+  pilot::command("tactics", Spells::standby, Players::player1);
+  run("wait 90");
+  EXPECT_EQ(words("playerBars.hpBox1"), "40/" + std::to_string(Players::player3->maxHP));
+  EXPECT_EQ(bar("playerBars.hpBar1"), Players::player3->getHpPercent());
+  EXPECT_EQ(bar("playerBars.icon1"), 3);
+  EXPECT_EQ(bar("playerBars.icon3"), 1);
+  Options::noFoeHPbars = true;
+  Battle::menu->updateFoeBars();
+  EXPECT_EQ(bar("foeBars.foeBar0"), 106);
+  Options::noFoeHPbars = false;
+}
+
+TEST_F(Displays, PartiesOfTwoHaveTwoBars) {
+  run("party Vuza:8 Zari:8\nbattle SlimeGreen:3\nwait 90\n");
+  EXPECT_TRUE(part("playerBars.stats2").visible);
+  for (const char* nobody : {"playerBars.stats3", "playerBars.stats4", "playerBars.hpBar2", "playerBars.section3"})
+    EXPECT_FALSE(part(nobody).visible) << nobody;
+  EXPECT_EQ(words("playerBars.hpBox2"), "");
+  EXPECT_EQ(part("playerBars.icon3").frame(), 5);
+}
+
+TEST_F(Displays, ALostBattleEndsAtTheTitleAndAllBeginsAnew) {
+  run("party Vuza:8 Zari:8\ndebug money\nbattle SlimeGreen:3\nwait 90\nread\n");
+  const double first = Players::player4->level;
+  for (Player* hero : Battle::players) hero->dead = true, hero->realHP = 0;
+  pilot::command("tactics", Spells::skip, Battle::currentPlayer);
+  int ticks = 0;
+  while (Game::mode == Game::BATTLE && ++ticks < 400) stage::tick();
+  EXPECT_NEAR(ticks, 265, 5);
+  EXPECT_FALSE(Battle::menu || Battle::stage);
+  EXPECT_EQ(Game::mode, Game::MAIN_MENU);
+  EXPECT_TRUE(stage::root().find("mainMenu"));
+  EXPECT_FALSE(stage::root().find("battleMenu"));
+  EXPECT_LT(Players::player4->level, first);
+  EXPECT_EQ(Game::party, std::vector{Players::player4});
+  // The next one is fought as if nothing had been.
+  run("seed 1\nparty Vuza:9\nbattle SlimeGreen:1\nauto on\nwait 1500\nauto off");
+  EXPECT_TRUE(Game::win);
+  EXPECT_FALSE(Battle::menu);
+}
+
+TEST_F(Displays, StatusesStandInTwoRows) {
+  run("party Vuza:8\nbattle SlimeGreen:3\nwait 90\nread\n");
+  Player& hero = *Battle::players[0];
+  StatusDisplay& display = *hero.statusDisplay;
+  auto at = [&](const char* name) { return display.find(name) && display.find(name)->visible ? display.find(name)->x : 999; };
+  hero.status[Status::AUTOLIFE] = 1;
+  display.update(hero);
+  EXPECT_NE(at("autolife"), 999);
+  hero.status[Status::BURN] = 3, hero.status[Status::REGEN] = 2;
+  hero.buffs[Stats::ATTACK] = 130, hero.buffs[Stats::DEFENCE] = 80, hero.buffs[Stats::MP] = 150;
+  display.update(hero);
+  EXPECT_EQ(at("regen"), -12);
+  EXPECT_EQ(at("burn"), 20);
+  auto shows = [&](const char* name) {
+    auto& icon = static_cast<StatusDisplay::Icon&>(*display.find(name));
+    return std::pair(icon.frame(), icon.box);
+  };
+  EXPECT_EQ(shows("burn"), std::pair(13, std::string("3")));
+  EXPECT_EQ(shows("attack"), std::pair(23, std::string("30")));
+  EXPECT_EQ(shows("defence"), std::pair(33, std::string("20")));
+  hero.buffs[Stats::ATTACK] = 100;
+  display.update(hero);
+  EXPECT_EQ(at("attack"), 999);
+}
+
+TEST_F(Displays, ResistancesAreWrittenAsWhatTheyKeepOff) {
+  const struct {
+    double factor;
+    bool element;
+    const char* text;
+    std::uint32_t colour;
+  } table[] = {{1.5, true, "-50%", 0xff0000},  {0.5, true, "50%", 0xffffff},      {-0.5, true, "150%", 0x33ff00},
+               {2 / 3., true, "33.3%", 0xffffff}, {2 / 3., false, "33%", 0xffffff}, {-0.5, false, "150%", 0xffffff}};
+  for (auto& [factor, element, text, colour] : table)
+    EXPECT_EQ(FoeStats::written(factor, element), std::pair(std::string(text), stage::rgb(colour))) << factor;
+  EXPECT_EQ(FoeStats::written(1, true).first, "");
+}
+
+TEST_F(Displays, NumbersComeAndGo) {
+  run("party Vuza:8\nbattle SlimeGreen:3\nwait 90\nread\n");
+  auto shown = [] {
+    std::vector<DamageNumber*> all;
+    for (auto& child : Battle::stage->children())
+      if (auto* number = dynamic_cast<DamageNumber*>(child.get())) all.push_back(number);
+    return all;
+  };
+  Target& foe = *Battle::foes[0];
+  const struct {
+    std::function<void()> call;
+    int style, ticks;
+  } table[] = {{[&] { DamageNumber::displayDamage(DamageNumber::MISS, 0, foe); }, 4, 64},
+               {[&] { DamageNumber::displayDamage(DamageNumber::SUPER_EFFECTIVE, 12.9, foe); }, 48, 51},
+               {[&] { DamageNumber::displayStatus(Status::FREEZE, foe); }, 21, 51},
+               {[&] { DamageNumber::displayStatus(Status::DEATH, foe); }, 8, 51},
+               {[&] { DamageNumber::displayBuff(Stats::ATTACK, false, foe); }, 38, 51},
+               {[&] { DamageNumber::displayBuff(Stats::EVADE, true, foe); }, 36, 51}};
+  for (auto& [call, style, ticks] : table) {
+    call();
+    ASSERT_EQ(shown().size(), 1u);
+    EXPECT_EQ(shown()[0]->style, style);
+    int lived = 0;
+    while (!shown().empty() && lived < 200) stage::tick(), ++lived;
+    EXPECT_NEAR(lived, ticks, 1) << style;
+  }
+}
+
+}  // namespace

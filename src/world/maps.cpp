@@ -24,7 +24,7 @@ using stage::Clip;
 
 namespace {
 
-// What lies over people: crowns, roofs, light and darkness.
+// What lies over people: crowns, light and darkness, and a cave's roof.
 class Overhead : public Clip {
  public:
   explicit Overhead(std::function<void(Canvas&)> paint) : Clip("overhead"), paint(std::move(paint)) { touchable = false; }
@@ -93,13 +93,15 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
   hitBox = FIELD;
   onPress = [this] { select(); };
   things = &make<Clip>("things");
+  // Whoever stands in front of the cave isn't under its roof.
+  rockRoof = &things->make<Overhead>([this](Canvas& canvas) {
+    if (!art || !art->hasRoofs || roof <= 0) return;
+    canvas.push({1, 0, 0, 1, 0, -rockRoof->y}, {float(roof)});
+    art->roofs.draw(canvas);
+    canvas.pop();
+  });
   make<Overhead>([this](Canvas& canvas) {
     if (art && art->hasCrowns) art->crowns.draw(canvas);
-    if (art && art->hasRoofs && roof > 0) {
-      canvas.push({}, {float(roof)});
-      art->roofs.draw(canvas);
-      canvas.pop();
-    }
     if (!screen) return;
     const Theme& theme = Theme::find(screen->theme);
     canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // it stays while the screens slide
@@ -156,6 +158,8 @@ void Maps::build() {
   art = ScreenArt::of(*screen);
   grid.fill(FREE);
   roof = inCave && !screen->roofs.empty() ? 0 : 1;
+  rockRoof->y = 0;
+  for (auto& one : screen->roofs) rockRoof->y = std::max(rockRoof->y, (one.to.y + 1.0) * CELL_HEIGHT);
   darkLevel = screen->count("torch");
   MapData::init(screen->frame, *this);
 

@@ -88,6 +88,7 @@ class Maps : public stage::Clip, public FieldState {
 
   // Sorted by their feet: things, people and the hero.
   stage::Link<stage::Clip> things;
+  stage::Clip* rockRoof = nullptr;  // among them
 
  private:
   void build();

@@ -192,6 +192,14 @@ class ScreenPainter {
           if (at({x, y}) == 'n') mouths.push_back({x, y});
         }
       rocks(Region(cells, 4), mouths);
+      // The mountain goes on above the cave.
+      std::vector<Spot> spots;
+      for (Cell c : cells) {
+        const bool ridge = c.y <= roof.from.y + 1;
+        if (c.y + 1 < roof.to.y && chance.with(ridge ? 0.85 : 0.2))
+          spots.push_back({c.y * H + FOOT + draw(-6, 4), c.x * W + 25 + draw(-9, 9), choice(chance, theme.names(ridge ? "stands T" : "stands b"))});
+      }
+      put(spots);
     }
   }
   Layer ground, crowns, roofs;

@@ -10,6 +10,7 @@
 #include "data/reader.h"
 #include "stage/content.h"
 #include "stage/log.h"
+#include "world/theme.h"
 
 namespace anim {
 
@@ -686,13 +687,15 @@ stage::Picture storyPicture(int number) {
     return {};
   }
   return stage::Picture::made("story " + path, [&] {
-    // The groups marked data-figure or data-look are empty; their figures are written into them.
+    // The groups marked data-figure, data-look or data-tile are empty; what they name is written into them.
     std::string text(stage::content(path));
     int count = 0;
     for (size_t at = 0; (at = text.find("<g", at)) != text.npos; ++at) {
       size_t end = text.find('>', at);
       std::string tag = text.substr(at, end + 1 - at);
-      if (tag.find("data-figure=") == tag.npos && tag.find("data-look=") == tag.npos) continue;
+      if (tag.find("data-figure=") == tag.npos && tag.find("data-look=") == tag.npos &&
+          tag.find("data-tile=") == tag.npos)
+        continue;
       auto get = [&](const std::string& name) -> std::string {
         size_t begin = tag.find("data-" + name + "=\"");
         if (begin == tag.npos) return {};
@@ -704,7 +707,11 @@ stage::Picture storyPicture(int number) {
       stage::Colour dye = svg::parsed(svg::colour(dyes[0]));
       double dyed = std::atof(dyes[1].c_str());
       std::string who = get("figure"), prefix = "s" + std::to_string(++count) + '_', art;
-      if (who.empty()) {
+      if (auto tile = words(get("tile")); tile.size() == 2) {  // a picture of the field's themes: "snow pine-snow"
+        svg::Sketch sketch;
+        Theme::find(tile[0]).add(sketch, tile[1]);
+        art = sketch.inner(prefix);
+      } else if (who.empty()) {
         const Wearer nobody{{}, "", true, dye, dyed};
         Wardrobe wardrobe(nobody);
         wardrobe.putOn(get("look"));
@@ -722,15 +729,15 @@ stage::Picture storyPicture(int number) {
                         : isA("animals") ? Figure::animal(who, variant)
                                          : Figure::person(who);
         if (std::string view = get("view"); !view.empty()) figure.seenFrom(view);
-        if (hero) {
-          std::string looks = get("look");
-          int place = 0;
-          for (size_t from = 0; from < looks.size();) {
-            size_t comma = std::min(looks.find(',', from), looks.size());
-            while (looks[from] == ' ') ++from;
-            figure.wear("look" + std::to_string(++place), looks.substr(from, comma - from));
-            from = comma + 1;
-          }
+        std::string looks = get("look");
+        int place = 0;
+        for (size_t from = 0; from < looks.size();) {
+          size_t comma = std::min(looks.find(',', from), looks.size());
+          while (looks[from] == ' ') ++from;
+          std::string look = looks.substr(from, comma - from);
+          // A townsman's new hat takes the place of his own.
+          figure.wear(hero ? "look" + std::to_string(++place) : look.substr(0, look.find('-')), look);
+          from = comma + 1;
         }
         if (std::string mood = get("mood"); !mood.empty()) figure.wear("mood", mood);
         for (auto& part : words(get("hide"))) figure.hide(part);

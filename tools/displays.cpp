@@ -4,6 +4,7 @@
 #include <iostream>
 #include <sstream>
 
+#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
@@ -81,6 +82,18 @@ void statuses() {
   Battle::teardown();
 }
 
+// One hero as a slime, one asleep, one in ice.
+void mishaps() {
+  begin();
+  Battle::players[0]->slimify(1);
+  Battle::players[1]->graphic->animate("die");
+  Battle::players[2]->graphic->freeze = true;
+  Battle::foes[1]->graphic->freeze = true;
+  run("wait 70");
+  shot("mishaps");
+  Battle::teardown();
+}
+
 void awards() {
   begin();
   Battle::goldPool = 1240, Battle::experiencePool = 3500, Battle::abilityPool = 48;
@@ -113,6 +126,7 @@ int main(int count, char** words) {
     setLanguage(count > 2 ? std::atoi(words[i]) : ENGLISH);
     numbers();
     statuses();
+    mishaps();
     awards();
     night();
   }

@@ -112,10 +112,11 @@ const Figure& Antics::dress(const Figure& figure, const Now& now, Pose& pose) {
   if (now.stands) wait(now);
   if (!gag && hand != held) hand = held, changed = true;
   if (gag && pose.name.empty()) pose = {gag->pose, std::fmod(double(stage::ticks() - since) / gag->frames, 1)};
-  if (face.empty() && hand.empty()) return figure;
+  if (const std::string mood = face.empty() && now.weary ? "24" : face; mood != look) look = mood, changed = true;
+  if (look.empty() && hand.empty()) return figure;
   if (changed) {
     own = figure;
-    own.wear("mood", face);
+    own.wear("mood", look);
     if (!hand.empty()) own.wear("weapon", "").wear("hand", hand);
     changed = false;
   }

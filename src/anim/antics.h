@@ -19,6 +19,7 @@ class Antics {
     bool stands = false, darkDouble = false;
     int grave = 0, bubble = 0, circle = 0;  // what its clip has chosen
     int item = 0;                           // the icon in its hand
+    bool weary = false;                     // hardly on its feet any more
   };
   // The figure as it looks now: with a face, and something else in its hand than its weapon.
   const Figure& dress(const Figure& figure, const Now& now, Pose& pose);
@@ -31,7 +32,7 @@ class Antics {
   void wait(const Now& now);
   Figure own;
   bool changed = true;
-  std::string motion, face, hand;
+  std::string motion, face, hand, look;
   Sign sign;
   int chosen = -1;  // the frame that the clip chose for its sign
   double progress = 0;

@@ -276,7 +276,9 @@ void TargetMC::perform(const Step& step) {
       Y = -Y / by;
       break;
     }
-    case Op::getxy: getXY(value(step, 0, 12), value(step, 1)); break;
+    case Op::getxy:  // a double comes from the other side
+      getXY(value(step, 0, 12), value(step, 1) * (playerNo && !isHero() ? -1 : 1));
+      break;
     case Op::hide:
       if (Battle::selectedTarget && Battle::selectedTarget->graphic) {
         hidden = Battle::selectedTarget->graphic;

@@ -69,9 +69,10 @@ class Head : public stage::Clip {
   bool asleep = false;
   void draw(Canvas& canvas) const override {
     if (frame() == 5) return;
-    kit::draw(canvas, "portrait", {0, 0, 30, 26});
+    canvas.fill({0, -1, 31, 28}, kit::ink, 8);
+    canvas.fill({2, 1, 27, 24}, stage::rgb(asleep ? 0x4a4f86 : 0x6d86d6), 6);
     canvas.push({}, {asleep ? 0.55f : 1.f});
-    drawHead(canvas, frame(), 0, -2.5, 30);
+    drawHead(canvas, frame(), 1.5, -1.5, 28);
     canvas.pop();
   }
 };

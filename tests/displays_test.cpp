@@ -86,7 +86,8 @@ TEST_F(Displays, RewardsArePaidOnceAndCountedUp) {
 }
 
 TEST_F(Displays, BarsShowWhoIsThere) {
-  run("seed 2\nparty Vuza:8 Zari:8 Duzeror:8 Zeviz:8\nbattle SlimeGreen:3 BatFluffy:3 | SlimeGreenBig:3\nwait 150\nread\n");
+  run("seed 2\nparty Vuza:8 Zari:8 Duzeror:8 Zeviz:8\nbattle SlimeGreen:3 BatFluffy:3 | SlimeGreenBig:3\nwait "
+      "150\nread\n");
   EXPECT_EQ(words("foeBars.waveBox"), "Wave 1/2");
   auto bar = [](const std::string& name) { return part(name).frame(); };
   EXPECT_EQ(bar("foeBars.foeBar1"), 101);
@@ -142,7 +143,9 @@ TEST_F(Displays, StatusesStandInTwoRows) {
   run("party Vuza:8\nbattle SlimeGreen:3\nwait 90\nread\n");
   Player& hero = *Battle::players[0];
   StatusDisplay& display = *hero.statusDisplay;
-  auto at = [&](const char* name) { return display.find(name) && display.find(name)->visible ? display.find(name)->x : 999; };
+  auto at = [&](const char* name) {
+    return display.find(name) && display.find(name)->visible ? display.find(name)->x : 999;
+  };
   hero.status[Status::AUTOLIFE] = 1;
   display.update(hero);
   EXPECT_NE(at("autolife"), 999);
@@ -169,7 +172,7 @@ TEST_F(Displays, ResistancesAreWrittenAsWhatTheyKeepOff) {
     bool element;
     const char* text;
     std::uint32_t colour;
-  } table[] = {{1.5, true, "-50%", 0xff0000},  {0.5, true, "50%", 0xffffff},      {-0.5, true, "150%", 0x33ff00},
+  } table[] = {{1.5, true, "-50%", 0xff0000},     {0.5, true, "50%", 0xffffff},     {-0.5, true, "150%", 0x33ff00},
                {2 / 3., true, "33.3%", 0xffffff}, {2 / 3., false, "33%", 0xffffff}, {-0.5, false, "150%", 0xffffff}};
   for (auto& [factor, element, text, colour] : table)
     EXPECT_EQ(FoeStats::written(factor, element), std::pair(std::string(text), stage::rgb(colour))) << factor;

@@ -30,7 +30,8 @@ void run(const std::string& lines) {
 void shot(const std::string& name) { run("shot " + folder + "/" + name + "-" + std::to_string(language()) + ".png"); }
 
 void begin() {
-  run("seed 1\nparty Zari:12 Duzeror:12 Vuza:12 Zeviz:12\nbattle SlimeGreen:4 BatFluffy:5 BirdMage:5 BushGreen:5\nwait 120\nread");
+  run("seed 1\nparty Zari:12 Duzeror:12 Vuza:12 Zeviz:12\nbattle SlimeGreen:4 BatFluffy:5 BirdMage:5 BushGreen:5\nwait "
+      "120\nread");
 }
 
 // Every style, as it is some ticks after it was called.
@@ -71,6 +72,7 @@ void statuses() {
   for (Player* one : Battle::players) one->statusDisplay->update(*one);
   for (Foe* one : Battle::foes) one->statusDisplay->update(*one);
   Battle::foes[0]->realHP /= 2;
+  Battle::menu->startTurn();
   Battle::menu->updatePlayerBars();
   Battle::menu->updateFoeBars();
   run("wait 6");

@@ -39,8 +39,8 @@ int main(int count, char** words) {
   const bool hero = who == "Zari" || who == "Duzeror" || who == "Zeviz" || who == "Vuza";
   auto begin = [&] {
     if (Battle::menu) Battle::teardown();
-    run(player, "seed 5\nlanguage 1\nparty " + (hero ? who + ":9" : "Zari:9") +
-                    "\nbattle " + (hero ? "BushGreen:5" : who + ":9") + "\nwait 150\nread");
+    run(player, "seed 5\nlanguage 1\nparty " + (hero ? who + ":9" : "Zari:9") + "\nbattle " +
+                    (hero ? "BushGreen:5" : who + ":9") + "\nwait 150\nread");
   };
   begin();
   Global::itemIcon = 181;

@@ -50,8 +50,7 @@ void drawDust(stage::Canvas& canvas, int age) {
   for (int i = -2; i <= 2; ++i) {
     if (i == 0) continue;
     const double size = 0.35 + 0.05 * age + 0.12 * (i % 2);
-    canvas.picture(puff, stage::Matrix::at(i * (11 + 1.6 * age), -5 - 0.7 * age, size, size),
-                   {float(1 - age / 12.0)});
+    canvas.picture(puff, stage::Matrix::at(i * (11 + 1.6 * age), -5 - 0.7 * age, size, size), {float(1 - age / 12.0)});
   }
 }
 
@@ -125,7 +124,8 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
     case Motion::STAND:
       if (clip.freeze) pose = {"hurt", 0.4};
       break;
-    case Motion::MOVE: break;
+    case Motion::MOVE:
+      break;
     case Motion::FALL:
       // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
       if (!clip.isHero()) tint.alpha = float(1 - ease((motion.progress(frame) - 0.72) / 0.28));
@@ -158,8 +158,10 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   const Figure* shown = &figure;
   if (hero) {
     const double progress = motion.progress(frame);
-    anim::Antics::Now doing{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze, clip.zombieMode};
-    doing.grave = int(clip.field(Name("grave"))), doing.bubble = int(clip.field(Name("bubble"))), doing.circle = Global::circle;
+    anim::Antics::Now doing{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze,
+                            clip.zombieMode};
+    doing.grave = int(clip.field(Name("grave"))), doing.bubble = int(clip.field(Name("bubble"))),
+    doing.circle = Global::circle;
     if (motion.label.starts_with("item") && (motion.label == "itemcatch" ? progress > 0.25 : progress < 0.8))
       doing.item = Global::itemIcon;
     doing.weary = doing.stands && clip.isHero() && clip.self->getHpPercent() <= 26;

@@ -51,7 +51,8 @@ void Motion::through(std::string_view pose) {
 void Motion::fight(const Timeline& timeline, bool hero) {
   kind = MOVE;
   std::vector<int> blows, shots;
-  bool back = false, spell = starts(label, "magic") || starts(label, "special") || label == "summon" || label == "charge";
+  bool back = false,
+       spell = starts(label, "magic") || starts(label, "special") || label == "summon" || label == "charge";
   const bool throws = starts(label, "itempass") || starts(label, "itemthrow");
   for (int frame = first; frame <= last; ++frame) {
     const Script* script = timeline.at(frame);
@@ -60,7 +61,8 @@ void Motion::fight(const Timeline& timeline, bool hero) {
       if (step.op == Op::rev) back = !back;
       if (step.op == Op::getxy) back = false;
       if (step.op == Op::run) {
-        if (ways.empty() || frame > ways.back().last + 3 || ways.back().back != back) ways.push_back({frame, frame, back});
+        if (ways.empty() || frame > ways.back().last + 3 || ways.back().back != back)
+          ways.push_back({frame, frame, back});
         ways.back().last = frame;
       }
       if (step.op == Op::bow && step.has(0) && step.values[0].terms[0].number == 1) shots.push_back(frame);
@@ -70,7 +72,11 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     }
   }
   if (!shots.empty()) blows = shots;  // the arrow leaves the bow before it lands
-  const std::string_view pose = throws ? "throw" : !ways.empty() ? "strike" : spell ? "cast" : hero ? "shoot" : "strike";
+  const std::string_view pose = throws          ? "throw"
+                                : !ways.empty() ? "strike"
+                                : spell         ? "cast"
+                                : hero          ? "shoot"
+                                                : "strike";
   const double ready = pose == "cast" ? 0.25 : pose == "shoot" ? 0.3 : pose == "throw" ? 0.32 : 0.28;
   const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
   if (blows.empty()) blows.push_back((first + last) / 2);
@@ -109,7 +115,8 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     struck = true;
   }
   go(last);
-  const bool home = !ways.empty() && ways.back().back && ways.back().last - ways.back().first >= 2 && done == ways.back().last;
+  const bool home =
+      !ways.empty() && ways.back().back && ways.back().last - ways.back().first >= 2 && done == ways.back().last;
   if (!home) key(done + 1, pose, 0.62);
   key(std::min(last, done + (home ? 6 : 14)), "", 0);
   key(last, "", 0);

@@ -122,8 +122,9 @@ struct Background::Scenery {
         if (air == RISE) alpha *= std::clamp(1.2 - gone / (way * 0.7), 0.0, 1.0);
       }
       alpha = std::round(alpha * 8) / 8;
-      canvas.picture(mote, Matrix::at(std::round(x), std::round(y), size, size, std::round(turned / 10) * 10) *
-                               Matrix{1, 0, 0, 1, -moteMiddle.x, -moteMiddle.y},
+      canvas.picture(mote,
+                     Matrix::at(std::round(x), std::round(y), size, size, std::round(turned / 10) * 10) *
+                         Matrix{1, 0, 0, 1, -moteMiddle.x, -moteMiddle.y},
                      {float(alpha)});
     }
   }

@@ -1,5 +1,5 @@
-// The pictures behind the battles, by number (content/places/backgrounds), and the life in them: clouds that drift behind
-// the trees, light that wanders, leaves, snow, embers in the air.
+// The pictures behind the battles, by number (content/places/backgrounds), and the life in them: clouds that drift
+// behind the trees, light that wanders, leaves, snow, embers in the air.
 //
 // Their parts by name: "sky", "clouds" with "cloud1", "cloud2" ... in it, "land" in front of them, "rays", "front"; and
 // "air", one thing that flies about, with data-air="fall 20" (or rise, float) and how many there are.

@@ -1,5 +1,5 @@
-// What a victory has brought. It is handed out at once; the panel slides in, counts it up and shows who has come further,
-// and its button leaves the battle.
+// What a victory has brought. It is handed out at once; the panel slides in, counts it up and shows who has come
+// further, and its button leaves the battle.
 #pragma once
 #include <array>
 #include <string>

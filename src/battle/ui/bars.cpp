@@ -18,7 +18,8 @@ using stage::Matrix;
 
 // ---------------------------------------------------------------- one bar
 
-Gauge::Gauge(std::string name, std::string kind, double width, double height) : Clip(std::move(name)), kind(std::move(kind)) {
+Gauge::Gauge(std::string name, std::string kind, double width, double height)
+    : Clip(std::move(name)), kind(std::move(kind)) {
   frames = hidden;
   touchable = false;
   hitBox = {0, 0, width, height};
@@ -148,8 +149,11 @@ void PlayerBars::update() {
   if (Battle::players.empty()) return;
   for (int i = 0; i < 4; ++i) {
     Slot& slot = slots[i];
-    const Player* hero = i == 3 ? Battle::standbyPlayer : i < int(Battle::players.size()) ? Battle::players[i] : nullptr;
-    for (stage::Clip* part : {(stage::Clip*)slot.hpBar, (stage::Clip*)slot.mpBar, (stage::Clip*)slot.limitBar, slot.section})
+    const Player* hero = i == 3                            ? Battle::standbyPlayer
+                         : i < int(Battle::players.size()) ? Battle::players[i]
+                                                           : nullptr;
+    for (stage::Clip* part :
+         {(stage::Clip*)slot.hpBar, (stage::Clip*)slot.mpBar, (stage::Clip*)slot.limitBar, slot.section})
       part->visible = hero != nullptr;
     slot.stats->visible = hero && frame() == 1;  // not once the battle is won
     slot.hpBox->text = hero ? hero->getHp() : "";
@@ -250,7 +254,8 @@ void FoeBars::update() {
 void FoeBars::updateFoes() {
   for (std::size_t i = 0; i < foeBar.size(); ++i) {
     if (Options::noFoeHPbars) foeBar[i]->show(Gauge::hidden);
-    else if (i < Battle::foes.size() && Battle::foes[i]) foeBar[i]->show(std::min(101, Battle::foes[i]->getHpPercent()));
+    else if (i < Battle::foes.size() && Battle::foes[i])
+      foeBar[i]->show(std::min(101, Battle::foes[i]->getHpPercent()));
   }
   const bool five = foeBar[4]->frame() != Gauge::hidden;
   for (std::size_t i = 0; i < foeBar.size(); ++i) foeBar[i]->y = (five ? 33 : 35) + i * (five ? 11 : 13.5);

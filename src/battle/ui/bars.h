@@ -1,5 +1,5 @@
-// What is left of everybody: the heroes' bars with the party's summon points, and the foes' bars below the number of the
-// wave, with four switches.
+// What is left of everybody: the heroes' bars with the party's summon points, and the foes' bars below the number of
+// the wave, with four switches.
 #pragma once
 #include <string>
 #include <vector>
@@ -9,8 +9,8 @@
 
 class Player;
 
-// A bar whose frame is what it shows: frame 1 empty, 101 full, 106 not there. It runs after its value, and what was just
-// lost stays to be seen for a moment.
+// A bar whose frame is what it shows: frame 1 empty, 101 full, 106 not there. It runs after its value, and what was
+// just lost stays to be seen for a moment.
 class Gauge : public stage::Clip {
  public:
   static constexpr int hidden = 106;

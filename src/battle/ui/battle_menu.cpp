@@ -12,6 +12,7 @@
 #include "battle/ui/crosshair.h"
 #include "battle/ui/icon_panel.h"
 #include "battle/ui/speech_box.h"
+#include "battle/ui/status_display.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
@@ -139,7 +140,8 @@ void BattleMenu::startTurn() {
   openRecentMenu();
   if (!hero->slime && hero->graphic) {
     playerArrow->x = hero->graphic->getX(4) - 5;
-    playerArrow->y = hero->graphic->getY(4) - 40;
+    const double statuses = hero->statusDisplay ? hero->statusDisplay->height() : 0;
+    playerArrow->y = hero->graphic->getY(4) - std::max(40.0, statuses + 10);
     playerArrow->go("intro");
   }
   for (std::size_t i = 0; i < Battle::players.size() && i < 3; ++i)

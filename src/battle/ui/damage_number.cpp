@@ -34,24 +34,37 @@ constexpr Colour cream = rgb(0xfffbe0);
 
 Look lookOf(int style, const std::string& number) {
   using D = DamageNumber;
-  const Look good{"", "", "", cream, rgb(0xa6ec7a), rgb(0x22683c)}, bad{"", "", "", cream, rgb(0xffa6b4), rgb(0x8a2450)};
+  const Look good{"", "", "", cream, rgb(0xa6ec7a), rgb(0x22683c)},
+      bad{"", "", "", cream, rgb(0xffa6b4), rgb(0x8a2450)};
   auto like = [](Look look, std::string words, std::string mark = {}) {
     look.words = std::move(words), look.mark = std::move(mark);
     return look;
   };
   switch (style) {
-    case D::DAMAGE: return {number, "", "", cream, rgb(0xffae2e), rgb(0xb0262e), 34};
-    case D::HEAL: return {"+" + number, "", "", cream, rgb(0x8ce45a), rgb(0x1f6b3c), 30};
-    case D::CRITICAL: return {number, "", text("battle.critical"), rgb(0xfffff0), rgb(0xffd21e), rgb(0xd8400e), 44};
-    case D::MISS: return {text("battle.miss"), "", "", rgb(0xffffff), rgb(0xb4cbe4), rgb(0x3d5580), 25};
-    case D::HEAL_MP: return {"+" + number + " " + text("word.mp"), "", "", rgb(0xffffff), rgb(0x7ad0ff), rgb(0x1f4f9c), 25};
-    case D::LOSE_MP: return {"-" + number + " " + text("word.mp"), "", "", rgb(0xffffff), rgb(0xc4a0ff), rgb(0x4c2c94), 25};
-    case D::DEATH: return {text("battle.death"), "death", "", rgb(0xffffff), rgb(0xd0a8f4), rgb(0x3c1f64), 27};
-    case D::LIMIT: return {text("battle.limitBreak"), "", "", rgb(0xffffd8), rgb(0xffb81e), rgb(0xa04410), 27};
-    case D::SP: return {"+" + number + " " + text("word.sp"), "", "", rgb(0xffffff), rgb(0xd2b0ff), rgb(0x5a36a4), 22};
-    case D::SCAN: return {text("battle.scan"), "", "", rgb(0xffffff), rgb(0x86f0e0), rgb(0x1b6078), 21};
-    case D::SUPER_EFFECTIVE: return {number, "", text("battle.weak"), rgb(0xfffbc0), rgb(0xff7a1e), rgb(0x9c1428), 42};
-    case D::NOT_EFFECTIVE: return {number, "", text("battle.resist"), rgb(0xffffff), rgb(0xb9c2d4), rgb(0x4a5270), 26};
+    case D::DAMAGE:
+      return {number, "", "", cream, rgb(0xffae2e), rgb(0xb0262e), 34};
+    case D::HEAL:
+      return {"+" + number, "", "", cream, rgb(0x8ce45a), rgb(0x1f6b3c), 30};
+    case D::CRITICAL:
+      return {number, "", text("battle.critical"), rgb(0xfffff0), rgb(0xffd21e), rgb(0xd8400e), 44};
+    case D::MISS:
+      return {text("battle.miss"), "", "", rgb(0xffffff), rgb(0xb4cbe4), rgb(0x3d5580), 25};
+    case D::HEAL_MP:
+      return {"+" + number + " " + text("word.mp"), "", "", rgb(0xffffff), rgb(0x7ad0ff), rgb(0x1f4f9c), 25};
+    case D::LOSE_MP:
+      return {"-" + number + " " + text("word.mp"), "", "", rgb(0xffffff), rgb(0xc4a0ff), rgb(0x4c2c94), 25};
+    case D::DEATH:
+      return {text("battle.death"), "death", "", rgb(0xffffff), rgb(0xd0a8f4), rgb(0x3c1f64), 27};
+    case D::LIMIT:
+      return {text("battle.limitBreak"), "", "", rgb(0xffffd8), rgb(0xffb81e), rgb(0xa04410), 27};
+    case D::SP:
+      return {"+" + number + " " + text("word.sp"), "", "", rgb(0xffffff), rgb(0xd2b0ff), rgb(0x5a36a4), 22};
+    case D::SCAN:
+      return {text("battle.scan"), "", "", rgb(0xffffff), rgb(0x86f0e0), rgb(0x1b6078), 21};
+    case D::SUPER_EFFECTIVE:
+      return {number, "", text("battle.weak"), rgb(0xfffbc0), rgb(0xff7a1e), rgb(0x9c1428), 42};
+    case D::NOT_EFFECTIVE:
+      return {number, "", text("battle.resist"), rgb(0xffffff), rgb(0xb9c2d4), rgb(0x4a5270), 26};
   }
   if (style >= D::BUFF && style < D::BUFF + 14) {
     const int buff = style - D::BUFF;
@@ -106,12 +119,16 @@ std::shared_ptr<const stage::Bitmap> paint(const Look& look, double scale) {
     all.picture(anim::mark(look.mark), place);
   }
   if (!look.caption.empty()) {
-    stage::TextStyle style{.size = small, .colour = look.light, .outline = look.rim, .outlineWidth = 2.6,
+    stage::TextStyle style{.size = small,
+                           .colour = look.light,
+                           .outline = look.rim,
+                           .outlineWidth = 2.6,
                            .align = stage::TextStyle::centre};
     kit::write(all, 0, -high / 2 - small * 0.75, look.caption, style);
   }
   // No larger than its ink, since it is stretched in every tick.
-  const double edge = line + 4, up = look.size * 0.62 + edge + (look.caption.empty() ? 0 : small), down = look.size * 0.5 + edge;
+  const double edge = line + 4, up = look.size * 0.62 + edge + (look.caption.empty() ? 0 : small),
+               down = look.size * 0.5 + edge;
   const double side = wide / 2 + edge, mark = look.mark.empty() ? 0 : look.size * 1.45;
   return stage::compose(all, {left - side - mark, -up, 2 * side + mark, up + down});
 }
@@ -209,7 +226,9 @@ void DamageNumber::script() {
     case 2:
       if (style > DEATH) go(71);
       break;
-    case 23: go(30); break;
+    case 23:
+      go(30);
+      break;
     case 70:
     case 121:
       stop();
@@ -222,7 +241,11 @@ void DamageNumber::draw(Canvas& canvas) const {
   const double age = brief ? (frame() >= 30 ? frame() - 8 : frame() - 1) : frame() - 71, life = brief ? 62 : 50;
   const bool counts = style <= DEATH || style >= SUPER_EFFECTIVE;
   const bool strong = style == CRITICAL || style == SUPER_EFFECTIVE;
-  const Motion now = counts ? leap(age, life, int(x) % 2 ? -1 : 1, strong ? 1.35 : style == MISS ? 0.6 : 1) : rise(age, life);
+  const Motion now = counts ? leap(age, life, int(x) % 2 ? -1 : 1,
+                                   strong          ? 1.35
+                                   : style == MISS ? 0.6
+                                                   : 1)
+                            : rise(age, life);
 
   if (!drawn || drawnFor != canvas.pixelsPerUnit())
     drawn = paint(lookOf(style, number), drawnFor = canvas.pixelsPerUnit());

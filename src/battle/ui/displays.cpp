@@ -32,7 +32,9 @@ void BattleMenu::slideBars(double in) {
 }
 
 void BattleMenu::showStats(int slot) {
-  const Player* hero = slot == 4 ? Battle::standbyPlayer : slot <= int(Battle::players.size()) ? Battle::players[slot - 1] : nullptr;
+  const Player* hero = slot == 4                             ? Battle::standbyPlayer
+                       : slot <= int(Battle::players.size()) ? Battle::players[slot - 1]
+                                                             : nullptr;
   if (!hero) return;
   auto& sheet = static_cast<HeroSheet&>(*stats);
   sheet.toTop();

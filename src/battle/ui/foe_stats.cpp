@@ -53,10 +53,10 @@ class FoeStats::Resistance : public stage::Clip {
 
 std::pair<std::string, stage::Colour> FoeStats::written(double factor, bool element) {
   if (factor == 1) return {};
-  return {plain(element ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%",
-          factor > 1              ? stage::rgb(0xff0000)
-          : factor < 0 && element ? stage::rgb(0x33ff00)
-                                  : stage::rgb(0xffffff)};
+  return {plain(element ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%", factor > 1 ? stage::rgb(0xff0000)
+                                                                                      : factor < 0 && element
+                                                                                          ? stage::rgb(0x33ff00)
+                                                                                          : stage::rgb(0xffffff)};
 }
 
 FoeStats::FoeStats() : Popup("foeStats") {

@@ -1,5 +1,5 @@
-// What the party knows of a foe that was scanned: its numbers, and what it resists. Open as long as the pointer rests on
-// the foe's bubble.
+// What the party knows of a foe that was scanned: its numbers, and what it resists. Open as long as the pointer rests
+// on the foe's bubble.
 #pragma once
 #include <string>
 #include <vector>

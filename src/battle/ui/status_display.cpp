@@ -16,22 +16,24 @@ struct Shown {
 };
 // In the order in which they stand.
 constexpr Shown statuses[] = {
-    {Status::CHARGE, "charge"},   {Status::DEFEND, "defend"}, {Status::REGEN, "regen"},   {Status::MORALE, "morale"},
-    {Status::BRAVE, "brave"},     {Status::BLESS, "bless"},   {Status::SLIME, "slime"},   {Status::STAGGER, "stagger"},
-    {Status::STUN, "stun"},       {Status::SYPHON, "syphon"}, {Status::BERSERK, "berserk"}, {Status::TIRED, "tired"},
-    {Status::WEAKEN, "weaken"},   {Status::CURSE, "curse"},   {Status::WET, "wet"},       {Status::FREEZE, "freeze"},
-    {Status::BURN, "burn"},       {Status::VENOM, "venom"},   {Status::DOOM, "doom"}};
-constexpr Stats::Id buffs[] = {Stats::HP,            Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFENCE,
-                               Stats::MAGIC_DEFENCE, Stats::ACCURACY, Stats::EVADE};
+    {Status::CHARGE, "charge"}, {Status::DEFEND, "defend"}, {Status::REGEN, "regen"},     {Status::MORALE, "morale"},
+    {Status::BRAVE, "brave"},   {Status::BLESS, "bless"},   {Status::SLIME, "slime"},     {Status::STAGGER, "stagger"},
+    {Status::STUN, "stun"},     {Status::SYPHON, "syphon"}, {Status::BERSERK, "berserk"}, {Status::TIRED, "tired"},
+    {Status::WEAKEN, "weaken"}, {Status::CURSE, "curse"},   {Status::WET, "wet"},         {Status::FREEZE, "freeze"},
+    {Status::BURN, "burn"},     {Status::VENOM, "venom"},   {Status::DOOM, "doom"}};
+constexpr Stats::Id buffs[] = {
+    Stats::HP, Stats::ATTACK, Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE, Stats::ACCURACY, Stats::EVADE};
 
 constexpr int neutral = 36, rises = 22, falls = 29;
 constexpr double statusRow = -12, buffRow = -44, apart = 32;
 constexpr double chip = 22;  // as it is drawn; the display shrinks what it holds to 70 %
+constexpr double lift = 7;   // over hats
 
 Note noteOf(int frame) {
   if (frame >= rises && frame < neutral) return {Buff::getString(frame - rises), Buff::getDescription(frame - rises)};
   for (int id = 0; id < Status::COUNT; ++id)
-    if (Status::icon(Status::Id(id)) == frame) return {Status::getString(Status::Id(id)), Status::getDescription(Status::Id(id))};
+    if (Status::icon(Status::Id(id)) == frame)
+      return {Status::getString(Status::Id(id)), Status::getDescription(Status::Id(id))};
   return {};
 }
 
@@ -45,7 +47,7 @@ StatusDisplay::Icon::Icon(std::string name) : Clip(std::move(name)) {
   frames = neutral;
   stop();
   scaleX = scaleY = apart / chip;
-  hitBox = {-chip / 2, -chip / 2, chip, chip};
+  hitBox = {-chip / 2, -chip / 2 - lift, chip, chip};
   onEnter = [this] {
     const stage::Clip& display = *parent();
     const double left = x * display.scaleX + display.x, top = y * display.scaleY + display.y;
@@ -56,7 +58,7 @@ StatusDisplay::Icon::Icon(std::string name) : Clip(std::move(name)) {
 }
 
 void StatusDisplay::Icon::draw(stage::Canvas& canvas) const {
-  canvas.push(stage::Matrix::at(-chip / 2, -chip / 2));
+  canvas.push(stage::Matrix::at(-chip / 2, -chip / 2 - lift));
   anim::drawChip(canvas, mark,
                  frame() < rises   ? anim::Change::none
                  : frame() < falls ? anim::Change::rises
@@ -67,6 +69,13 @@ void StatusDisplay::Icon::draw(stage::Canvas& canvas) const {
 
 void StatusDisplay::hideAll() {
   for (auto& child : children()) child->visible = false;
+}
+
+double StatusDisplay::height() const {
+  double top = 0;
+  for (auto& child : children())
+    if (child->visible) top = std::max(top, lift + chip / 2 - child->y * scaleY);
+  return top;
 }
 
 StatusDisplay::Icon& StatusDisplay::icon(const char* name, std::string_view mark, int frame, int number) {

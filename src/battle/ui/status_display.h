@@ -13,6 +13,8 @@ class StatusDisplay : public stage::Clip {
   StatusDisplay() : Clip("statusDisplay") {}
   void update(const Target& of);
   void hideAll();
+  // How far it reaches above the head, on the stage.
+  double height() const;
 
   // A chip. Its frame is what it shows: 2 to 21 statuses, 22 to 28 rises in the order of Buff::BUFFS, 29 to 35 falls.
   class Icon : public stage::Clip {

@@ -122,10 +122,13 @@ void Transitions::drawNight(Canvas& canvas) const {
       // What sleepers say, one letter after the other.
       for (int z = 0; z < 3; ++z) {
         const double age = std::fmod(now / 100 + 0.31 * double(i) + z / 3.0, 1);
-        stage::TextStyle style{.size = std::round(14 + 16 * age), .colour = stage::rgb(0xdfe4ff), .outline = stage::rgb(0x2a2a66),
+        stage::TextStyle style{.size = std::round(14 + 16 * age),
+                               .colour = stage::rgb(0xdfe4ff),
+                               .outline = stage::rgb(0x2a2a66),
                                .outlineWidth = 2.5};
         canvas.push({}, {float(std::sin(age * 3.1416))});
-        kit::write(canvas, left + apart * double(i) + 40 + 52 * age + 6 * std::sin(age * 8), 330 - 100 * age, "z", style);
+        kit::write(canvas, left + apart * double(i) + 40 + 52 * age + 6 * std::sin(age * 8), 330 - 100 * age, "z",
+                   style);
         canvas.pop();
       }
     }

@@ -1,7 +1,10 @@
-// build/journey [--film DIR] [--thoughts] [SEED]: somebody plays the first part of the story, from "New Game" until the
-// Crystal Golem sleeps: one day by pointer, the next by keys, with what a new player knows. Now and then he saves, ends
-// the game, and goes on another day. Tells for each stay on a screen how the party is and how long it took; --film
-// takes a picture of all that is new to him. Ends with status 0 only if the Golem sleeps.
+// build/journey [--careless PERCENT] [--further] [--film DIR] [--thoughts] [SEED]: somebody plays the first part of the
+// story, from "New Game" until the Crystal Golem sleeps: one day by pointer, the next by keys, with what a new player
+// knows. Now and then he saves, ends the game, and goes on another day. Tells for each stay on a screen the party's
+// levels, its health after the hardest fight, and how long it took. Ends with status 0 only if the Golem sleeps.
+//
+// --careless: in so many of his turns he just hits the first foe. With 50 nobody should lose, with 100 a dozen fights.
+// --further: goes on until there is nothing more to do. --film: takes a picture of all that is new to him.
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -64,17 +67,20 @@ class Diary {
   void turn(int now) {
     if (now == screen) return;
     if (screen && (first || finds || hero.fights > fights)) line();
-    screen = now, began = stage::ticks(), fights = hero.fights, lost = hero.lost, finds = pages = 0, first = false, least = 100;
+    screen = now, began = stage::ticks(), fights = hero.fights, lost = hero.lost, finds = pages = 0, first = false,
+    least = 100;
   }
 
  private:
   void line() {
     std::string party;
-    for (const Player* one : Game::party) party += (party.empty() ? "" : ", ") + one->graphicType + ' ' + std::to_string(int(one->level));
+    for (const Player* one : Game::party)
+      party += (party.empty() ? "" : ", ") + one->graphicType + ' ' + std::to_string(int(one->level));
     const MapScreen* there = Screens::find(screen);
-    std::printf("%6s  %3d %-20s %-38s %3d%%  %5s  %2d fights  %2d finds  %2d pages%s\n", clock(SaveData::playTime * 30L).c_str(), screen,
-                there->name.empty() ? "-" : text(there->name).c_str(), party.c_str(), least, clock(stage::ticks() - began).c_str(),
-                hero.fights - fights, finds, pages, hero.lost > lost ? "  LOST" : "");
+    std::printf("%6s  %3d %-20s %-38s %3d%%  %5s  %2d fights  %2d finds  %2d pages%s\n",
+                clock(SaveData::playTime * 30L).c_str(), screen, there->name.empty() ? "-" : text(there->name).c_str(),
+                party.c_str(), least, clock(stage::ticks() - began).c_str(), hero.fights - fights, finds, pages,
+                hero.lost > lost ? "  LOST" : "");
     std::fflush(stdout);
   }
 
@@ -160,6 +166,7 @@ int main(int count, char** words) {
     if (!std::strcmp(words[i], "--film") && i + 1 < count) film = words[++i];
     else if (!std::strcmp(words[i], "--thoughts")) thoughts = true;
     else if (!std::strcmp(words[i], "--further")) further = true;
+    else if (!std::strcmp(words[i], "--careless") && i + 1 < count) pilot::careless = std::atoi(words[++i]) / 100.0;
     else seed = std::atoi(words[i]);
   if (!film.empty()) files::create_directories(film);
   char folder[] = "/tmp/valdrune4-journey-XXXXXX";

@@ -12,6 +12,7 @@
 #include "data/spells.h"
 #include "save/save_data.h"
 #include "shell/game.h"
+#include "stage/chance.h"
 
 namespace pilot {
 namespace {
@@ -283,6 +284,10 @@ void playBattle() {
   if (takeRewards()) return;
   if (!Battle::menu || !Battle::menu->turnStarted || !Battle::currentPlayer) return;
   Player& hero = *Battle::currentPlayer;
+  static stage::Chance mood;
+  if (careless > 0 && mood.with(careless))
+    for (Foe* foe : Battle::foes)
+      if (foe && !foe->dead) return command("attack", hero.skillsLimit[0], foe);
   if (raise(hero) || heal(hero) || strengthen(hero)) return;
   Strike strike = bestStrike(hero);
   if (strike.worth <= 0 && changeWeapon(hero)) return;

@@ -11,9 +11,10 @@
 namespace pilot {
 
 inline bool autoOn = false;
-void playBattle();   // what there is to do in this tick, if anything
-bool hasWon();       // everything has been counted, and can be taken
-bool takeRewards();  // does so, and leaves the battle
+inline double careless = 0;  // the share of turns in which he just hits the first foe he sees
+void playBattle();           // what there is to do in this tick, if anything
+bool hasWon();               // everything has been counted, and can be taken
+bool takeRewards();          // does so, and leaves the battle
 
 // All clicks of one command: the menu it is chosen from ("skill", "item", "summon" ...), what, and on whom (null for
 // those that reach a whole side).

@@ -25,6 +25,7 @@ class EffectSheet {
  public:
   explicit EffectSheet(std::vector<std::string> wanted) : wanted(std::move(wanted)) {}
   void save(const std::string& to) {
+    stage::clear();
     Main::start();
     Main::initMore();
     Game::party = {Players::player4, Players::player1, Players::player2};

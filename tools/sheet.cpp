@@ -489,7 +489,10 @@ int main(int count, char** arguments) {
   for (auto& [name, draw] : all) {
     bool wanted = count == 2;
     for (int i = 2; i < count; ++i) wanted |= name == arguments[i];
-    if (wanted) sheets.push_back(std::async(std::launch::async, draw, std::string(arguments[1]) + '/' + name + ".png"));
+    const bool onStage = draw == antics || draw == screens;  // there is only one stage
+    if (wanted)
+      sheets.push_back(std::async(onStage ? std::launch::deferred : std::launch::async, draw,
+                                  std::string(arguments[1]) + '/' + name + ".png"));
   }
   for (auto& sheet : sheets) sheet.wait();
   // "sheet DIRECTORY effects Fireball Ice" draws only these.

@@ -127,6 +127,7 @@ void spell(benchmark::State& state) {
     tick();
   };
   for (int i = 0; i < 20; ++i) next(), screen.render(seen(1));
+  finishDrawing();
   for (auto _ : state) {
     state.PauseTiming();
     next();

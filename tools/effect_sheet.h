@@ -10,6 +10,7 @@
 #include "battle/player.h"
 #include "battle/skills.h"
 #include "battle/ui/battle_menu.h"
+#include "battle/ui/status_display.h"
 #include "data/spells.h"
 #include "shell/game.h"
 #include "shell/main.h"
@@ -53,10 +54,12 @@ class EffectSheet {
 
   static void refresh(Target& one) {
     one.status.fill(0);
+    one.buffs.fill(100);
     one.status[Status::BLESS] = 9;
     one.base[Stats::HP] = 100000;
     one.dead = false, one.immortal = true;
     one.setHP();
+    if (one.statusDisplay) one.statusDisplay->update(one);
   }
   static void pass(int ticks = 1) {
     while (ticks--) {

@@ -4,14 +4,10 @@
 
 namespace Links {
 
-inline std::string sequel = "https://valdrune.example/5", saveHelp = "https://valdrune.example/saves",
-                   mysite = "https://valdrune.example/", makerMicroblog = "https://valdrune.example/news",
-                   makerArtGallery = "https://valdrune.example/sketches",
-                   composerSite = "https://valdrune.example/music",
-                   composerMicroblog = "https://valdrune.example/music/news",
-                   composerMusicStore = "https://valdrune.example/soundtrack", composerSocialPage = composerMicroblog,
-                   soundtrackPost = composerMusicStore;
+inline std::string sequel, saveHelp, mysite, makerMicroblog, makerArtGallery, composerSite, composerMicroblog,
+    composerMusicStore, composerSocialPage, soundtrackPost;
 
-void openLink(const std::string& address);  // through the wrapper, if there is one
+// Through the wrapper, if there is one. A page without an address still sleeps, and the player is told so.
+void openLink(const std::string& address);
 
 }  // namespace Links

@@ -1,7 +1,8 @@
-// build/journey [--careless PERCENT] [--further] [--film DIR] [--thoughts] [SEED]: somebody plays the first part of the
-// story, from "New Game" until the Crystal Golem sleeps: one day by pointer, the next by keys, with what a new player
-// knows. Now and then he saves, ends the game, and goes on another day. Tells for each stay on a screen the party's
-// levels, its health after the hardest fight, and how long it took. Ends with status 0 only if the Golem sleeps.
+// build/journey [--careless PERCENT] [--further] [--film DIR] [--language N] [--thoughts] [SEED]: somebody plays the
+// first part of the story, from "New Game" until the Crystal Golem sleeps: one day by pointer, the next by keys, with
+// what a new player knows. Now and then he saves, ends the game, and goes on another day. Tells for each stay on a
+// screen the party's levels, its health after the hardest fight, and how long it took. Ends with status 0 only if the
+// Golem sleeps.
 //
 // --careless: in so many of his turns he just hits the first foe. With 50 nobody should lose, with 100 a dozen fights.
 // --further: goes on until there is nothing more to do. --film: takes a picture of all that is new to him.
@@ -38,7 +39,7 @@ enum Ending { ASLEEP = 0, STUCK = 1, GOES_ON = 10 };
 
 files::path film, profile;
 bool thoughts = false, further = false;
-int seed = 1;
+int seed = 1, tongue = 1;
 
 std::string clock(long ticks) {
   char text[48];
@@ -95,7 +96,7 @@ class Diary {
 bool begin(pilot::Pilot& player, int slot) {
   auto run = [&](const std::string& line) { return player.run(line) || !(std::cout << player.error << std::endl); };
   if (!stage::root().find("title") &&
-      !(run("press language1") && run("wait 5") && run("press splash") && run("wait 20")))
+      !(run("press language" + std::to_string(tongue)) && run("wait 5") && run("press splash") && run("wait 20")))
     return false;
   if (stage::root().find("skip") && !(run("press skip") && run("wait 20"))) return false;
   if (slot ? !(run("press continue") && run("wait 20") && run("press slot" + std::to_string(slot)))
@@ -166,6 +167,7 @@ int main(int count, char** words) {
     if (!std::strcmp(words[i], "--film") && i + 1 < count) film = words[++i];
     else if (!std::strcmp(words[i], "--thoughts")) thoughts = true;
     else if (!std::strcmp(words[i], "--further")) further = true;
+    else if (!std::strcmp(words[i], "--language") && i + 1 < count) tongue = std::atoi(words[++i]);
     else if (!std::strcmp(words[i], "--careless") && i + 1 < count) pilot::careless = std::atoi(words[++i]) / 100.0;
     else seed = std::atoi(words[i]);
   if (!film.empty()) files::create_directories(film);

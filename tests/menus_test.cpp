@@ -23,6 +23,7 @@
 #include "stage/log.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "world/map_player.h"
 #include "world/maps.h"
 #include "world/npcs.h"
 
@@ -395,6 +396,49 @@ TEST_F(Menus, NothingIsLostByLeavingHalfWay) {
   press("page.buy shelf.wood add10");
   play("key escape");
   EXPECT_EQ(possessions(), before);
+}
+
+// Who presses twice where once is enough gets what he meant, and nothing that came up below the pointer since.
+TEST_F(Menus, ASecondPressHitsNothingNew) {
+  begin();
+  play("debug equips\ndebug money");
+  Player& zari = *Players::player1;
+  Equip& sword = *zari.weapon;
+  const Cell stood = menu().maps->player->cell;
+  press("equips playerSelect.p1");
+  play("double slot1");
+  EXPECT_TRUE(shown("equipList"));
+  EXPECT_EQ(zari.weapon, &sword);
+  for (const char* piece : {"dragonclaw", "fusionsword"}) {
+    if (!shown("equipList")) press("slot1");
+    play("double equipList." + std::string(piece));
+    EXPECT_EQ(zari.weapon->key, piece);
+    EXPECT_EQ(menu().currentMenu, "equips");
+    EXPECT_FALSE(shown("equipList"));
+  }
+  play("double page.back\nwait 20");
+  EXPECT_EQ(menu().currentMenu, "");
+  EXPECT_EQ(menu().maps->player->cell, stood);
+
+  Item& kiwi = item("kiwi");
+  const int before = kiwi.quantity;
+  menu().showShop("FOOD_SHOP");
+  press("page.buy shelf.kiwi");
+  play("double buyItem");
+  EXPECT_EQ(kiwi.quantity, before + 1);
+  EXPECT_EQ(menu().currentMenu, "shop");
+  press("page.back");  // to the counter
+  EXPECT_EQ(menu().currentMenu, "shop");
+  EXPECT_FALSE(shown("shelf"));
+  play("double exit\nwait 20");
+  EXPECT_EQ(menu().currentMenu, "");
+  EXPECT_EQ(menu().maps->player->cell, stood);
+
+  // But whoever wants more of the same gets it.
+  item("ham").quantity = 3;
+  press("items itemsSelect.p1 content.ham");
+  play("double p1");
+  EXPECT_EQ(item("ham").quantity, 1);
 }
 
 // No button's words have to be made much smaller, in any language.

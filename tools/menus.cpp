@@ -224,7 +224,7 @@ void pages() {
   for (Medal* medal : Medals::MEDALS) medal->unlocked = medal->ID % 3;
   for (auto& row : Maps::mapVisits) row.fill(true);
   Maps::mapVisits[3][2] = Maps::mapVisits[8][6] = Maps::mapVisits[0][9] = false;
-  Battle::SP = 62;
+  Battle::SP = Battle::maxSP * 2 / 3;
   stage::root().removeChildren();
   Game::tempSave = {1, 5, 6, 5};  // past the opening
   MapMenu::enter();
@@ -308,6 +308,7 @@ void pages() {
   menu.showShop("FOOD_SHOP");
   run("press shop.page.buy\npress shelf.kiwi\npress add10");
   shot("page-shop-quantity");
+  Equips::EQUIP_SHOP_1[1]->owned = false;
   menu.showShop("EQUIP_SHOP_1");
   run("press shop.page.buy\npress shelf." + std::string(Equips::EQUIP_SHOP_1[1]->key));
   shot("page-shop-piece");

@@ -14,6 +14,7 @@
 #include "shell/game.h"
 #include "shell/gui.h"
 #include "stage/sound.h"
+#include "stage/stage.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 
@@ -71,11 +72,12 @@ class EquipsPage::List : public kit::Panel, public ComparesEquips {
 
 void EquipsPage::show() {
   clear();
+  stage::settle();
   sheet = &content->make<HeroPanel>();
   sheet->display(hero());
   panel(RIGHT, text("party.equips"));
-  figure = &content->make<HeroFigure>(dressedHero(hero().playerNo), 0.95);
-  figure->x = 604, figure->y = 232;
+  figure = &content->make<HeroFigure>(dressedHero(hero().playerNo), 0.9);
+  figure->x = 596, figure->y = 232;
 
   static constexpr const char* captions[] = {"kind.weapon", "kind.hat",   "kind.armour",
                                              "kind.flair",  "kind.flair", "kind.flair"};
@@ -101,12 +103,16 @@ void EquipsPage::show() {
 // ---------------------------------------------------------------- choosing
 
 void EquipsPage::selectEquip(Equip& worn) {
+  stage::settle();
   GUI::removeTooltip();
   GUI::removeIcons();
   const bool flair = worn.type == Equip::FLAIR;
-  auto& list = content->make<List>(*this, flair ? Box{280, 40, 416, 290} : Box{294, 47, 271, 250},
+  auto& list = content->make<List>(*this, flair ? Box{292, 44, 392, 282} : Box{294, 47, 271, 250},
                                    flair ? "equipList2" : "equipList");
   list.onPress = [] {};
+  auto& cells = list.make<stage::Clip>("cells");
+  cells.x = cells.y = 10;
+  if (flair) cells.scaleX = cells.scaleY = 0.9;
   std::vector<Icon*> icons;
   for (Equip* piece : Equips::listOf(worn.type)) {
     if (!piece || !piece->owned) {
@@ -114,19 +120,25 @@ void EquipsPage::selectEquip(Equip& worn) {
       continue;
     }
     icons.push_back(
-        &GUI::createIcon(list, piece, [this](const Thing& thing) { selectEquip2(*std::get<Equip*>(thing)); },
+        &GUI::createIcon(cells, piece, [this](const Thing& thing) { selectEquip2(*std::get<Equip*>(thing)); },
                          {.enabled = !piece->equipped(), .mode = Icon::EQUIP, .param = Icon::IN_EQUIP_LIST}));
     icons.back()->showWearer();
   }
   const int columns = flair ? 8 : 5;
   icons.resize(std::size_t(flair ? 40 : 20), nullptr);
+  const bool none = std::none_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
   for (int i = 0; i < int(icons.size()); ++i)
     if (!icons[std::size_t(i)])
-      list.make<Drawn>(
-              [=, at = Box{9 + (flair ? 50.0 : 51.0) * (i % columns), 9 + (flair ? 49.0 : 51.0) * (i / columns), 50,
-                           50}](stage::Canvas& canvas) { kit::draw(canvas, "slot-empty", at); })
-          .setDepth(0);
-  GUI::createIconMatrix(icons, columns, 9, 9, flair ? 0 : 1, flair ? -1 : 0);
+      cells.make<Drawn>([at = Box{51.0 * (i % columns), 51.0 * (i / columns), 50, 50}](stage::Canvas& canvas) {
+        kit::draw(canvas, "slot-empty", at);
+      }).setDepth(0);
+  GUI::createIconMatrix(icons, columns, 0, 0, 1);
+  if (none)
+    list.make<Drawn>([](stage::Canvas& canvas) {
+      auto style = kit::body(16);
+      style.align = stage::TextStyle::centre;
+      kit::writeIn(canvas, {40, 80, 312, 80}, text("equips.noFlair"), style);
+    });
 
   auto add = [&](const char* name, double x, const std::string& caption, const char* tone, auto use) {
     auto& button = list.make<kit::Button>(96, 30, caption, tone);

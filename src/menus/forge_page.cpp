@@ -11,6 +11,7 @@
 #include "menus/splash.h"
 #include "save/medals.h"
 #include "shell/gui.h"
+#include "stage/stage.h"
 
 using stage::Box;
 using stage::Canvas;
@@ -59,7 +60,7 @@ class ForgePage : public MenuPage {
   Sections* forgeSelect;
   Equip* data = nullptr;  // what is to be upgraded
 
-  void showList();
+  void showList(const char* hint = "forge.pick");  // what is said while nothing is chosen
   void showData();
   void upgrade();
 };
@@ -70,7 +71,7 @@ void ForgePage::selectForge(int category) {
   showList();
 }
 
-void ForgePage::showList() {
+void ForgePage::showList(const char* hint) {
   clear();
   const int category = menu.previousChoice;
   forgeSelect->light(category - 1);
@@ -101,12 +102,12 @@ void ForgePage::showList() {
   if (data) return markChosen(content->find(data->key)), showData();
   auto style = kit::body(15);
   style.align = stage::TextStyle::centre;
-  writeIn({30, 150, 224, 90}, text("forge.pick"), style);
+  writeIn({30, 150, 224, 90}, text(hint), style);
 }
 
 void ForgePage::selectForgeEquip(Equip& piece) {
   data = piece.upgradable() ? &piece : nullptr;
-  showList();
+  showList("forge.max");
 }
 
 // What the next level brings, and what it costs.
@@ -145,7 +146,7 @@ void ForgePage::upgrade() {
   menu.splash->go("equipup");
   MapMenu::completeTip(1);
   if (!data->upgradable()) data = nullptr;
-  showList();
+  showList("forge.max");
   menu.updatePlayerBars();
 }
 
@@ -154,6 +155,7 @@ void ForgePage::upgrade() {
 void quickForge(MapMenu& menu, Equip& piece) {
   if (!piece.upgradable() || !piece.hasMaterials()) return;
   if (!menu.openMenu("forge")) return;
+  stage::settle();
   auto& page = *static_cast<ForgePage*>(menu.openPage());
   page.selectForge(categoryOf(piece));
   page.selectForgeEquip(piece);

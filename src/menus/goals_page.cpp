@@ -62,6 +62,10 @@ class GoalsPage : public MenuPage {
     bestiary = false;
     panel(WHOLE, text(title));
   }
+  // How the first ones are found.
+  void tellIfEmpty(const std::vector<Icon*>& icons, const char* key, const Box& place) {
+    if (std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; })) writeIn(place, text(key), kit::body(14));
+  }
   void showQuests();
   void initBestiary();
   void showFoe(const FoeKind& kind);
@@ -99,6 +103,7 @@ void GoalsPage::showQuests() {
     writeIn({x - 2, y + 51, 54, 30}, giver.name[std::size_t(language())], style);
   }
   GUI::createIconMatrix(icons, 12, 23, 50, 4.6, 39.4);
+  tellIfEmpty(icons, "goals.noQuests", {24, LINE - 4, 268, 40});
 }
 
 // ---------------------------------------------------------------- foes
@@ -125,7 +130,8 @@ void GoalsPage::initBestiary() {
     });
   }
   GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
-  button("next", {22, LINE, 110, 34}, text("goals.page", {std::to_string(menu.bpage + 1)}), "gold",
+  tellIfEmpty(icons, "goals.noFoes", {140, LINE - 4, 154, 40});
+  button("next", {22, LINE, 110, 34}, text("goals.page", {std::to_string(menu.bpage + 1) + "/" + std::to_string(pages)}), "gold",
          [this] { initBestiary(); });
 }
 
@@ -153,7 +159,10 @@ void GoalsPage::showFoe(const FoeKind& kind) {
       canvas.picture(anim::mark(value(numbers[i].first)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38));
       auto right = kit::body(14);
       right.align = stage::TextStyle::right;
-      kit::write(canvas, x + 112, y + 1.5, std::to_string(numbers[i].second), right);
+      const std::string number = std::to_string(numbers[i].second);
+      kit::write(canvas, x + 112, y + 1.5, number, right);
+      kit::writeIn(canvas, {x + 24, y + 2, 85 - stage::measureText(number, right).width, 19},
+                   text("stat." + std::string(value(numbers[i].first)) + ".short"), kit::caption(11.5));
     }
     const char* captions[] = {"battle.elements", "battle.statuses", "battle.debuffs"};
     const double tops[] = {115, 211, 307};
@@ -233,7 +242,7 @@ void GoalsPage::showNumbers() {
       {"goals.secrets", std::to_string(SaveData::secretsFound)},
       {"goals.equips", std::to_string(owned - 1)},
       {"goals.time", GUI::formatTime()},
-      {"goals.steps", std::to_string(SaveData::stepsWalked)},
+      {"goals.steps", std::to_string(std::max(0, SaveData::stepsWalked))},
       {"goals.foes", std::to_string(SaveData::foesDefeated)},
       {"goals.wounded", std::to_string(SaveData::playersWounded)},
       {"goals.maxDamage", std::to_string(whole(SaveData::maxDamage))},

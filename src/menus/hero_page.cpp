@@ -67,6 +67,7 @@ void HeroPage::selectPlayer(Player& chosen) {
 
 void HeroPage::open(MapMenu& menu, const std::string& name, Player& hero) {
   if (!menu.openMenu(name)) return;
+  stage::settle();
   if (auto* page = dynamic_cast<HeroPage*>(menu.openPage())) page->selectPlayer(hero);
 }
 

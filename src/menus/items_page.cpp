@@ -286,6 +286,7 @@ void resetStatBoostingItems(Player& hero) {
 }
 
 void openFood(MapMenu& menu) {
+  stage::settle();
   if (menu.openMenu("items")) static_cast<ItemsPage*>(menu.openPage())->selectItem(FOOD);
 }
 

@@ -359,6 +359,7 @@ void MapMenu::clearMenus() {
 
 void MapMenu::closeMenus() {
   if (currentMenu.empty() && !treasurebox) return;
+  stage::settle();  // nobody wants to walk there
   currentMenu.clear();
   clearMenus();
   maps->highlight();

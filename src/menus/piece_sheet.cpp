@@ -36,11 +36,11 @@ void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
 
   // What it lends to attacks, and up to three things that it keeps off.
   double x = 22;
-  auto share = [&](std::string_view mark, const std::string& now, const std::string& more, bool bad) {
+  auto share = [&](std::string_view mark, const std::string& now, const std::string& more, stage::Colour colour) {
     kit::draw(canvas, "well", {x, top + 101, 57, 36});
     canvas.picture(anim::mark(mark), Matrix::at(x + 2, top + 108, 0.42, 0.42));
     auto style = kit::body(11.5);
-    if (bad) style.colour = kit::bad;
+    style.colour = colour;
     kit::write(canvas, x + 24, top + (more.empty() ? 111 : 103), now, style);
     style.colour = kit::good;
     if (!more.empty()) kit::write(canvas, x + 24, top + 118, more, style);
@@ -48,7 +48,7 @@ void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
   };
   if (piece.element != Element::NONE)
     share(piece.element == Element::HEALING ? "regen" : value(piece.element),
-          piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", "", false);
+          piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", "", kit::gold);
   const auto now = piece.getResistance(), later = next ? piece.getResistance(1) : now;
   for (std::size_t i = 0; i < now.size() && i < 3; ++i) {
     const auto& one = now[i];
@@ -59,6 +59,6 @@ void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
     for (auto& other : later)
       if (other.of == one.of && other.id == one.id) after = other.value;
     share(of, GUI::formatNumber(one.value) + "%",
-          after > one.value ? "+" + GUI::formatNumber(after - one.value) + "%" : "", one.value < 0);
+          after > one.value ? "+" + GUI::formatNumber(after - one.value) + "%" : "", one.value < 0 ? kit::bad : kit::text);
   }
 }

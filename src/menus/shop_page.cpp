@@ -107,6 +107,10 @@ ShopPage::ShopPage(MapMenu& menu) : MenuPage(menu) {
     if (menu.shop == name) items.assign(list->begin(), list->end());
   for (auto& [name, list] : racks)
     if (menu.shop == name) items.assign(list->begin(), list->end());
+  back->onPress = [this] {
+    open = false;
+    cancel();
+  };
   type = menu.shop.starts_with("EQUIP")  ? EQUIP_SHOP
          : menu.shop.starts_with("RARE") ? RARE_SHOP
          : menu.shop.starts_with("FOOD") ? FOOD_SHOP
@@ -163,6 +167,7 @@ void ShopPage::list(bool buy) {
 }
 
 void ShopPage::cancel() {
+  stage::settle();
   choice = {};
   quantity = 1;
   fill();

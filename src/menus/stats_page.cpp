@@ -38,7 +38,7 @@ class StatsPage : public HeroPage {
       });
       top += 32;
     }
-    auto& figure = content->make<HeroFigure>(dressedHero(hero().playerNo), 0.9);
+    auto& figure = content->make<HeroFigure>(dressedHero(hero().playerNo), 0.8);
     figure.x = 600, figure.y = 240;
   }
   std::string formula(Stats::Id id) const {

@@ -66,11 +66,10 @@ class MapTile : public stage::Clip {
     go(look, false);
     const int number = Screens::at({column, row});
     screen = number ? Screens::find(number) : nullptr;
-    if (look == UNKNOWN) return;
-    mapName = screen && !screen->name.empty() ? text(screen->name) : text("map.unknown");
-    onEnter = [this, column, row] {
-      GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2,
-                       Note{mapName + "  " + std::to_string(column) + ", " + std::to_string(row), {}},
+    mapName = look != UNKNOWN && screen && !screen->name.empty() ? text(screen->name) : text("map.unknown");
+    onEnter = [this, column, row, look] {
+      const std::string place = look == UNKNOWN ? "" : "  " + std::to_string(column) + ", " + std::to_string(row);
+      GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName + place, {}},
                        x > 330 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT, true);
     };
     onLeave = [] { GUI::removeTooltip(); };

@@ -197,6 +197,15 @@ bool Pilot::run(const std::string& line) {
     tick(command == "hold" ? number(2, 15) : 1);
     stage::input({Input::release, at});
     tick();
+  } else if (command == "double") {
+    if (!find(word(1), at)) return false;
+    stage::input({Input::move, at});
+    for (bool again : {false, true}) {
+      stage::input({Input::press, at, {}, again});
+      tick(2);
+      stage::input({Input::release, at});
+      tick(2);
+    }
   } else if (command == "right") {
     if (all.size() > 1 && !find(word(1), at)) return false;
     stage::input({Input::rightPress, at});

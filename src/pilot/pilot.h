@@ -2,7 +2,7 @@
 //
 //   seed N                 chance from here on            wait N             ticks
 //   press X  right X       the pointer on a thing         move X  drag X Y   X is a name on screen ("commandMenu.attack")
-//   hold X N                 for N ticks                                       or "x,y" on the canvas
+//   hold X N                 for N ticks                  double X             or "x,y" on the canvas
 //   key K [N]              held for N ticks               type TEXT
 //   until NAME=VALUE [N]   gives up after N ticks         expect NAME=VALUE  also < and >
 //   print NAME             shot FILE.png                  profile            what the player would see

@@ -10,7 +10,7 @@
 
 namespace {
 constexpr int comes = 8, goes = 92, gone = 100;  // frames
-constexpr double width = 300, height = 66;
+constexpr double width = 132, height = 128;
 }  // namespace
 
 void MedalBox::announce() {
@@ -23,7 +23,7 @@ void MedalBox::announce() {
 
 MedalBox::MedalBox() : Clip("medalBox") {
   frames = gone;
-  x = (stage::canvasWidth - width) / 2 - stage::areaX;
+  x = stage::canvasWidth - width - 4 - stage::areaX;  // on the rim, where it hides nothing
   touchable = false;
 }
 
@@ -40,10 +40,13 @@ void MedalBox::draw(stage::Canvas& canvas) const {
       std::clamp((comes - frame()) / double(comes - 2), 0.0, 1.0) + std::max(0, frame() - goes) / double(gone - goes);
   canvas.push(stage::Matrix::at(0, -stage::areaY + 8 - out * out * (height + 14)));
   kit::draw(canvas, "panel", {0, 0, width, height});
-  canvas.picture(anim::icon(Medals::current->icon), stage::Matrix::at(10, 8));
-  auto title = kit::heading(14);
-  title.outlineWidth = 0;
-  kit::write(canvas, 70, 10, text("splash.medal"), title);
-  kit::writeIn(canvas, {70, 28, width - 80, 28}, Medals::current->name[std::size_t(language())], kit::body(17));
+  canvas.picture(anim::icon(Medals::current->icon), stage::Matrix::at((width - 50) / 2, 8));
+  auto style = kit::heading(14);
+  style.outlineWidth = 0;
+  style.align = stage::TextStyle::centre;
+  kit::writeIn(canvas, {8, 58, width - 16, 20}, text("splash.medal"), style);
+  style = kit::body(15);
+  style.align = stage::TextStyle::centre;
+  kit::writeIn(canvas, {8, 78, width - 16, 42}, Medals::current->name[std::size_t(language())], style);
   canvas.pop();
 }

@@ -48,9 +48,10 @@ void removeIcons(int tag) {
 void showTooltip(stage::Clip& owner, double x, double y, Thing data, int kind, bool layer) {
   removeTooltip();
   stage::Clip* place = layer && owner.parent() ? owner.parent() : &owner;
+  while (place->scaleX != 1 && place->parent()) place = place->parent();  // words keep their size over small icons
+  const stage::Point at = place->fromCanvas(owner.toCanvas({x, y}));
   Tooltip& tip = place->make<Tooltip>(std::move(data), kind);
-  tip.x = x + (place == &owner ? 0 : owner.x);
-  tip.y = y + (place == &owner ? 0 : owner.y);
+  tip.x = at.x, tip.y = at.y;
   tooltip = tip;
 }
 

@@ -8,6 +8,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
     : Clip("question") {
   hitBox = {0, 0, stage::canvasWidth, stage::canvasHeight};
   onPress = [] {};  // the page below doesn't hear it
+  stage::settle();
   auto style = kit::body(16);
   style.width = width - 48;
   style.align = stage::TextStyle::centre;
@@ -29,6 +30,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
     made.textSize = 16;
     made.onUse = [this, run = choice.run] {
       auto then = run;
+      stage::settle();
       remove();
       if (then) then();
     };

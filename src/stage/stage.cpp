@@ -1,6 +1,7 @@
 #include "stage/stage.h"
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <set>
 
@@ -36,6 +37,8 @@ struct State {
   Link<Clip> under, pressed, pressedRight;  // below the pointer; where the button went down
   int longPress = 0;                        // its timer
   bool pressedLong = false;
+  long settled = -100;  // when, and where, see settle()
+  Point settledAt;
   // Last, so that they go first: clips take their listeners and timers off as they are freed.
   std::vector<std::unique_ptr<Clip>> leftTheTree;
   std::unique_ptr<Clip> root;
@@ -138,7 +141,9 @@ void hear(const Input& what) {
     case Input::deactivate: s.keys.clear(); break;
     default: break;
   }
-  if (what.kind == Input::press) {
+  const bool late = what.again && s.ticks - s.settled <= 12 &&
+                    std::abs(what.at.x - s.settledAt.x) + std::abs(what.at.y - s.settledAt.y) < 8;
+  if (what.kind == Input::press && !late) {
     s.down = true;
     s.pressed = s.under;
     hold(s.under.get());
@@ -201,6 +206,10 @@ void setStill(bool still) { state().still = still; }
 bool still() { return state().still; }
 Point pointer() { return state().pointer; }
 bool pressed() { return state().down; }
+void settle() {
+  auto& s = state();
+  s.settled = s.ticks, s.settledAt = s.pointer;
+}
 bool keyHeld(const std::string& key) { return state().keys.count(key) != 0; }
 void input(Input what) { state().inputs.push_back(std::move(what)); }
 

@@ -42,8 +42,11 @@ struct Input {
   enum Kind { move, press, release, rightPress, rightRelease, keyDown, keyUp, text, leave, activate, deactivate, quit, drop } kind;
   Point at{};        // on the canvas
   std::string key{};  // "left", "a", "escape", "return" ...; typed text; the path of a dropped file
+  bool again = false;  // the second press of a double click, and any after it
 };
 void input(Input what);
+// What has just come up under the pointer isn't meant by a double click on what was there before.
+void settle();
 Point pointer();  // on the canvas
 bool pressed();
 bool keyHeld(const std::string& key);

@@ -59,7 +59,7 @@ void handle(const SDL_Event& event) {
     case SDL_MOUSEBUTTONUP: {
       bool press = event.type == SDL_MOUSEBUTTONDOWN;
       if (event.button.button == SDL_BUTTON_LEFT)
-        input({press ? Input::press : Input::release, onCanvas(event.button.x, event.button.y)});
+        input({press ? Input::press : Input::release, onCanvas(event.button.x, event.button.y), {}, event.button.clicks > 1});
       else if (event.button.button == SDL_BUTTON_RIGHT)
         input({press ? Input::rightPress : Input::rightRelease, onCanvas(event.button.x, event.button.y)});
       break;

@@ -27,7 +27,9 @@ namespace {
 // What lies over people: crowns, light and darkness, and a cave's roof.
 class Overhead : public Clip {
  public:
-  explicit Overhead(std::function<void(Canvas&)> paint) : Clip("overhead"), paint(std::move(paint)) { touchable = false; }
+  explicit Overhead(std::function<void(Canvas&)> paint) : Clip("overhead"), paint(std::move(paint)) {
+    touchable = false;
+  }
   void draw(Canvas& canvas) const override { paint(canvas); }
 
  private:
@@ -44,9 +46,11 @@ class CellMarker : public Clip {
       return stage::Picture::made("cell marker " + colour, [&] {
         std::string path = "M4 13V5Q4 3 6 3H15M35 3H44Q46 3 46 5V13M46 27V35Q46 37 44 37H35M15 37H6Q4 37 4 35V27";
         auto stroke = [&](const std::string& c, const char* width) {
-          return "<path d=\"" + path + "\" fill=\"none\" stroke-linecap=\"round\" stroke=\"" + c + "\" stroke-width=\"" + width + "\"/>";
+          return "<path d=\"" + path + "\" fill=\"none\" stroke-linecap=\"round\" stroke=\"" + c +
+                 "\" stroke-width=\"" + width + "\"/>";
         };
-        return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 50 40\">" + stroke("#1c1a38", "6") + stroke(colour, "3") + "</svg>";
+        return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 50 40\">" + stroke("#1c1a38", "6") +
+               stroke(colour, "3") + "</svg>";
       });
     };
     static const stage::Picture open = corners("#fff3c4"), shut = corners("#ff8a7a");
@@ -82,8 +86,8 @@ class Grid : public Clip {
 constexpr stage::Box FIELD{0, 0, 700, 400};
 
 bool usable(int tile) {
-  static constexpr int codes[] = {CLOSED_CHEST, HELPER, PUSH_BLOCK, KEY_BLOCK, SWITCH,      TORCH,   ROCK,   TREE, PEDESTAL,
-                                  ICE_BLOCK,    LADDER, FACED_SIGN, COUNTER,   PERSON,      FOE,     ANIMAL};
+  static constexpr int codes[] = {CLOSED_CHEST, HELPER,    PUSH_BLOCK, KEY_BLOCK,  SWITCH,  TORCH,  ROCK, TREE,
+                                  PEDESTAL,     ICE_BLOCK, LADDER,     FACED_SIGN, COUNTER, PERSON, FOE,  ANIMAL};
   return std::find(std::begin(codes), std::end(codes), tile) != std::end(codes);
 }
 
@@ -164,9 +168,14 @@ void Maps::build() {
   MapData::init(screen->frame, *this);
 
   // Ground, then what stands there, then spaces for blocks where nothing does.
-  static constexpr std::pair<std::string_view, Tile> ground[] = {
-      {"#RTb~AHDWCBPSGMfx123456789", WALL}, {"_", LEDGE_SOUTH}, {"]", LEDGE_EAST}, {"w", LILY}, {"^", LAVA}, {"c", CLOUD},
-      {"n", CAVE_ENTRANCE}, {"u", CAVE_EXIT}};
+  static constexpr std::pair<std::string_view, Tile> ground[] = {{"#RTb~AHDWCBPSGMfx123456789", WALL},
+                                                                 {"_", LEDGE_SOUTH},
+                                                                 {"]", LEDGE_EAST},
+                                                                 {"w", LILY},
+                                                                 {"^", LAVA},
+                                                                 {"c", CLOUD},
+                                                                 {"n", CAVE_ENTRANCE},
+                                                                 {"u", CAVE_EXIT}};
   for (int i = 0; i < COLUMNS * ROWS; ++i)
     for (auto& [chars, code] : ground)
       if (chars.find(screen->at(Cell::at(i))) != chars.npos) addTile(code, Cell::at(i));
@@ -233,7 +242,12 @@ void Maps::nextMap() {
   } else {
     mapVisits[std::size_t(mapY)][std::size_t(mapX)] = true;
     Cell& cell = player->cell;
-    cell = {cell.x < 0 ? COLUMNS - 1 : cell.x >= COLUMNS ? 0 : cell.x, cell.y < 0 ? ROWS - 1 : cell.y >= ROWS ? 0 : cell.y};
+    cell = {cell.x < 0          ? COLUMNS - 1
+            : cell.x >= COLUMNS ? 0
+                                : cell.x,
+            cell.y < 0       ? ROWS - 1
+            : cell.y >= ROWS ? 0
+                             : cell.y};
   }
   moveMap.clear();
   player->updatePosition();
@@ -288,15 +302,16 @@ struct WarpPoint {
   Cell hero, place;
 };
 // Where each cat leads from the junction. There, its partner sits above the cell on which one lands.
-constexpr WarpPoint points[] = {{{8, 3}, {1, 6}}, {{6, 3}, {4, 5}}, {{2, 3}, {7, 5}}, {{6, 2}, {6, 9}},
-                                {{3, 8}, {2, 9}}, {{5, 7}, {10, 5}}, {{7, 8}, {0, 2}}, {{9, 5}, {5, 2}},
-                                {{11, 6}, {9, 3}}, {{5, 5}, {8, 0}}, {{8, 7}, {12, 6}}, {{5, 6}, {12, 1}}};
+constexpr WarpPoint points[] = {{{8, 3}, {1, 6}},  {{6, 3}, {4, 5}},  {{2, 3}, {7, 5}},  {{6, 2}, {6, 9}},
+                                {{3, 8}, {2, 9}},  {{5, 7}, {10, 5}}, {{7, 8}, {0, 2}},  {{9, 5}, {5, 2}},
+                                {{11, 6}, {9, 3}}, {{5, 5}, {8, 0}},  {{8, 7}, {12, 6}}, {{5, 6}, {12, 1}}};
 }  // namespace
 
 bool Maps::leads(int cat) const { return screenNo() != junctionScreen || Screens::at(points[cat].place); }
 
 void Maps::warp() {
-  static constexpr Cell junction[] = {{3, 4}, {5, 4}, {7, 4}, {9, 4}, {11, 4}, {2, 6}, {4, 6}, {6, 6}, {8, 6}, {10, 6}, {1, 4}, {12, 6}};
+  static constexpr Cell junction[] = {{3, 4}, {5, 4}, {7, 4}, {9, 4},  {11, 4}, {2, 6},
+                                      {4, 6}, {6, 6}, {8, 6}, {10, 6}, {1, 4},  {12, 6}};
   if (warpID < 0 || warpID >= 12) return;
   if (screenNo() == junctionScreen) warpTarget = Target{points[warpID].hero, points[warpID].place};
   else warpTarget = Target{junction[warpID], {11, 0}};
@@ -313,11 +328,16 @@ bool Maps::holds(const Condition& condition) const {
   using Term = Condition::Term;
   return std::all_of(condition.terms.begin(), condition.terms.end(), [&](const Term& term) {
     switch (term.kind) {
-      case Term::lit: return darkLevel > 0 && lightness >= darkLevel;
-      case Term::solved: return frozen();
-      case Term::on: return on(term.first);
-      case Term::off: return !on(term.first);
-      default: return on(term.first) != on(term.second);
+      case Term::lit:
+        return darkLevel > 0 && lightness >= darkLevel;
+      case Term::solved:
+        return frozen();
+      case Term::on:
+        return on(term.first);
+      case Term::off:
+        return !on(term.first);
+      default:
+        return on(term.first) != on(term.second);
     }
   });
 }
@@ -332,13 +352,19 @@ static void carryOut(const MapScreen::Deeds& deeds) {
   for (int id : deeds.switches) FieldState::switchData[id] = true;
 }
 
+void Maps::turnSwitch() {
+  if (!busy) carryOut(screen->switched), updateNPCs();
+  checkSwitches();
+}
+
 void Maps::checkBlocks(bool endsBusy) {
   if (endsBusy) --busy;
   auto covered = [&](Cell goal) { return tileAt(goal) == PUSH_BLOCK || tileAt(goal) == ICE_BLOCK; };
   if (blockPuzzle.empty() || frozen() || !std::all_of(blockPuzzle.begin(), blockPuzzle.end(), covered)) return;
   auto& blocks = blockData[screenNo()];
   for (auto& link : objectData)
-    if (link && link->plan.kind == "push" && std::count(blockPuzzle.begin(), blockPuzzle.end(), link->cell)) blocks[link->number] = link->cell;
+    if (link && link->plan.kind == "push" && std::count(blockPuzzle.begin(), blockPuzzle.end(), link->cell))
+      blocks[link->number] = link->cell;
   carryOut(screen->solved);
   updateNPCs();
   checkSwitches();
@@ -371,8 +397,8 @@ bool Maps::open(const Tiles& grid, Cell from, const std::string& side) {
   if ((to == LILY && !Items::leafyboots->quantity) || (to == LAVA && !Items::thermalboots->quantity) ||
       (to == CLOUD && !Items::wingedboots->quantity))
     return false;
-  return !(to == LEDGE_SOUTH && side == UP) && !(out == LEDGE_SOUTH && side == DOWN) && !(to == LEDGE_EAST && side == LEFT) &&
-         !(out == LEDGE_EAST && side == RIGHT);
+  return !(to == LEDGE_SOUTH && side == UP) && !(out == LEDGE_SOUTH && side == DOWN) &&
+         !(to == LEDGE_EAST && side == LEFT) && !(out == LEDGE_EAST && side == RIGHT);
 }
 
 bool Maps::keyOf(std::string_view role) const {
@@ -440,7 +466,9 @@ void Maps::findPath(Cell to, bool reuse) {
       // The nearest that isn't done; of equal ones the last.
       int best = -1;
       for (int i = 0; i < COLUMNS * ROWS; ++i)
-        if (!nodes[std::size_t(i)].done && (best < 0 || nodes[std::size_t(i)].distance <= nodes[std::size_t(best)].distance)) best = i;
+        if (!nodes[std::size_t(i)].done &&
+            (best < 0 || nodes[std::size_t(i)].distance <= nodes[std::size_t(best)].distance))
+          best = i;
       if (best < 0) break;
       Node& node = nodes[std::size_t(best)];
       node.done = true;
@@ -459,7 +487,8 @@ void Maps::findPath(Cell to, bool reuse) {
   path.clear();
   isPath = to == player->cell || nodes[std::size_t(to.index())].previous >= 0;
   if (!isPath) return;
-  for (int at = to.index(); at >= 0 && at != player->cell.index(); at = nodes[std::size_t(at)].previous) path.push_back(at);
+  for (int at = to.index(); at >= 0 && at != player->cell.index(); at = nodes[std::size_t(at)].previous)
+    path.push_back(at);
 }
 
 // A press walks to that cell, or beside what stands there and acts on it.
@@ -469,7 +498,11 @@ void Maps::select() {
   stage::Point at = fromCanvas(stage::pointer());
   Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
-  moveMap = cell.y == ROWS - 1 && cell.x > 0 ? DOWN : cell.y == 0 && cell.x < COLUMNS - 1 ? UP : cell.x == COLUMNS - 1 ? RIGHT : cell.x == 0 ? LEFT : "";
+  moveMap = cell.y == ROWS - 1 && cell.x > 0      ? DOWN
+            : cell.y == 0 && cell.x < COLUMNS - 1 ? UP
+            : cell.x == COLUMNS - 1               ? RIGHT
+            : cell.x == 0                         ? LEFT
+                                                  : "";
   menu.closeMenus();
   interact.clear();
   if (usable(tileAt(cell))) {
@@ -502,7 +535,8 @@ void Maps::highlight() {
   auto* pointer = static_cast<Pointer*>(find("cursor"));
   stage::Point at = fromCanvas(stage::pointer());
   Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
-  bool shown = !Options::keyboard && !busy && at.x >= 0 && at.y >= 0 && cell.inside() && stage::touchedAt(stage::pointer()) == this;
+  bool shown = !Options::keyboard && !busy && at.x >= 0 && at.y >= 0 && cell.inside() &&
+               stage::touchedAt(stage::pointer()) == this;
   marker->visible = pointer->visible = shown;
   if (!shown) return;
   marker->x = cell.x * CELL_WIDTH, marker->y = cell.y * CELL_HEIGHT;
@@ -515,11 +549,11 @@ void Maps::highlight() {
   else if (tile == SIGN_SPOT || tile == FACED_SIGN || tile == PERSON) pointer->look = Pointer::TALK;
   else if (usable(tile)) pointer->look = Pointer::ACT;
   else
-    pointer->look = cell.y == ROWS - 1   ? Pointer::TO_DOWN
-                    : cell.y == 0        ? Pointer::TO_UP
+    pointer->look = cell.y == ROWS - 1      ? Pointer::TO_DOWN
+                    : cell.y == 0           ? Pointer::TO_UP
                     : cell.x == COLUMNS - 1 ? Pointer::TO_RIGHT
-                    : cell.x == 0        ? Pointer::TO_LEFT
-                                         : Pointer::WALK;
+                    : cell.x == 0           ? Pointer::TO_LEFT
+                                            : Pointer::WALK;
 }
 
 // ---------------------------------------------------------------- looks

@@ -29,10 +29,10 @@ class Maps : public stage::Clip, public FieldState {
   // Activities that hold the player's hands: each adds one as it starts and takes one off as it ends.
   int busy = 0;
 
-  int mapX = 1, mapY = 6;   // where in the world
-  int pX = -1, pY = -1;     // the hero's cell as the field starts; -1: where a new game begins
-  std::string moveMap;      // the edge that he is about to cross
-  std::string interact;     // the side on which he is about to act
+  int mapX = 1, mapY = 6;  // where in the world
+  int pX = -1, pY = -1;    // the hero's cell as the field starts; -1: where a new game begins
+  std::string moveMap;     // the edge that he is about to cross
+  std::string interact;    // the side on which he is about to act
   const MapScreen* screen = nullptr;
   int screenNo() const { return screen ? screen->frame : 0; }
 
@@ -49,10 +49,11 @@ class Maps : public stage::Clip, public FieldState {
 
   // ---- what stands there
   std::vector<stage::Link<MapThing>> objectData;
-  std::vector<Cell> blockPuzzle;  // goals
+  std::vector<Cell> blockPuzzle;     // goals
   int darkLevel = 0, lightness = 0;  // torches, and how many burn
   bool holds(const Condition& condition) const;
-  void checkSwitches();               // doors, spikes and hidden chests obey their conditions
+  void turnSwitch();     // somebody has turned one
+  void checkSwitches();  // doors, spikes and hidden chests obey their conditions
   void checkBlocks(bool endsBusy = true);
   void addLight();
   void updateNPCs();
@@ -72,8 +73,8 @@ class Maps : public stage::Clip, public FieldState {
   static inline std::set<std::string> keyIsDown;
   void handleKeys();
   void clearText(bool advance = false);
-  void select();     // a press on the field
-  void highlight();  // the pointer over a cell
+  void select();          // a press on the field
+  void highlight();       // the pointer over a cell
   std::vector<int> path;  // cells to walk, the next one last
   void findPath(Cell to, bool reuse = false);
   bool isPath = false;
@@ -113,7 +114,7 @@ class Maps : public stage::Clip, public FieldState {
     Cell hero, place;
   };
   std::optional<Target> warpTarget;
-  bool space = true;  // the action key was released since it last acted
+  bool space = true;      // the action key was released since it last acted
   bool shutSaid = false;  // why one can't go on here
   int secondTimer = 0;
   bool lost = false;

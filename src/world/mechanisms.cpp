@@ -36,7 +36,9 @@ void Barrier::script() {
       ++maps.busy;
       stage::playSound(door ? "door" : "spikes");
       break;
-    case CLOSES: ++maps.busy; break;
+    case CLOSES:
+      ++maps.busy;
+      break;
     case OPEN - 1:
       if (look == "door-steel") Medals::unlock("powerup");
       break;
@@ -48,7 +50,8 @@ void Barrier::script() {
       --maps.busy;
       obey(maps.holds(plan.when));
       break;
-    default: break;
+    default:
+      break;
   }
 }
 
@@ -71,7 +74,7 @@ Lever::Lever(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), i
     go(1, false);
     Maps::switchData[id] = !state;
     place();
-    this->maps.checkSwitches();
+    this->maps.turnSwitch();
   });
 }
 
@@ -110,7 +113,7 @@ void Pedestal::use(MapPlayer& hero) {
   else --item->quantity;
   stage::playSound("equip");
   place();
-  maps.checkSwitches();
+  maps.turnSwitch();
 }
 
 void Pedestal::draw(stage::Canvas& canvas) const {

@@ -108,7 +108,8 @@ class Region {
       }
       for (std::size_t j = 0; j < n; ++j) {
         auto a = corner[(j + n - 1) % n], b = corner[j], c = corner[(j + 1) % n];
-        double length = std::max(1.0, std::hypot(b.x - a.x, b.y - a.y)), after = std::max(1.0, std::hypot(c.x - b.x, c.y - b.y));
+        double length = std::max(1.0, std::hypot(b.x - a.x, b.y - a.y)),
+               after = std::max(1.0, std::hypot(c.x - b.x, c.y - b.y));
         double ux = (b.x - a.x) / length, uy = (b.y - a.y) / length, q = std::min(how.round, length * 0.45);
         int steps = std::max(2, int((length - 2 * q) / 20 + 1.5));
         for (int t = 0; t < steps; ++t) {
@@ -176,7 +177,7 @@ class ScreenPainter {
     pushSpaces();
     marks();
     stands(true);
-    rocks(region("#", 4), {});
+    walls();
     ledges();
     houses();
     stands(false);
@@ -191,13 +192,20 @@ class ScreenPainter {
           cells.insert({x, y});
           if (at({x, y}) == 'n') mouths.push_back({x, y});
         }
-      rocks(Region(cells, 4), mouths);
+      for (auto& thing : screen.things)  // a door is seen from outside
+        if (thing.says("into")) cells.erase(thing.cell);
+      rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.name("cliff"));
+      if (roof.built) {
+        works(roof, cells);
+        continue;
+      }
       // The mountain goes on above the cave.
       std::vector<Spot> spots;
       for (Cell c : cells) {
         const bool ridge = c.y <= roof.from.y + 1;
         if (c.y + 1 < roof.to.y && chance.with(ridge ? 0.85 : 0.2))
-          spots.push_back({c.y * H + FOOT + draw(-6, 4), c.x * W + 25 + draw(-9, 9), choice(chance, theme.names(ridge ? "stands T" : "stands b"))});
+          spots.push_back({c.y * H + FOOT + draw(-6, 4), c.x * W + 25 + draw(-9, 9),
+                           choice(chance, theme.names(ridge ? "stands T" : "stands b"))});
       }
       put(spots);
     }
@@ -239,7 +247,9 @@ class ScreenPainter {
   void shape(const std::string& path, const std::string& colour, double alpha = 1) {
     if (!path.empty() && !colour.empty()) layer->push_back({path, colour, {}, 0, 0, alpha});
   }
-  void picture(const std::string& name, double x, double y) { layer->push_back({{}, {}, name, std::round(x), std::round(y)}); }
+  void picture(const std::string& name, double x, double y) {
+    layer->push_back({{}, {}, name, std::round(x), std::round(y)});
+  }
   std::string any(const char* name, int variants) { return name + std::to_string(chance.below(variants) + 1); }
   double draw(double low, double high) { return between(chance, low, high); }
 
@@ -289,8 +299,8 @@ class ScreenPainter {
     for (bool grows = true; grows;) {
       grows = false;
       for (Cell c : every("CBM"))
-        if (!cells.count(c) && (cells.count({c.x + 1, c.y}) || cells.count({c.x - 1, c.y}) || cells.count({c.x, c.y - 1}) ||
-                                cells.count({c.x, c.y + 1})))
+        if (!cells.count(c) && (cells.count({c.x + 1, c.y}) || cells.count({c.x - 1, c.y}) ||
+                                cells.count({c.x, c.y - 1}) || cells.count({c.x, c.y + 1})))
           cells.insert(c), grows = true;
     }
     return cells;
@@ -360,15 +370,18 @@ class ScreenPainter {
     const double density = theme.number("density");
     for (Cell c : every(".,\"?TbRSfGP_]123456789")) {
       bool patch = at(c) == ',';
-      std::vector<std::string> kinds = patch ? choice(chance, theme.patches()) : std::vector{theme.mark(chance), theme.mark(chance)};
+      std::vector<std::string> kinds =
+          patch ? choice(chance, theme.patches()) : std::vector{theme.mark(chance), theme.mark(chance)};
       for (int i = 0; i < (patch ? 9 : 2); ++i) {
         double x = c.x * W + draw(5, 45), y = c.y * H + draw(8, 38);
-        bool near = built.holds(x - 8, y - 3) || built.holds(x - 8, y + 8) || built.holds(x + 8, y - 3) || built.holds(x + 8, y + 8);
+        bool near = built.holds(x - 8, y - 3) || built.holds(x - 8, y + 8) || built.holds(x + 8, y - 3) ||
+                    built.holds(x + 8, y + 8);
         if (!near && (patch || chance.with(density))) spots.push_back({y, x, choice(chance, kinds)});
       }
       if (at(c) == '"')
         for (int k = 0; k < 9; ++k)
-          spots.push_back({c.y * H + 16 + k / 3 * 10 + draw(-2, 2), c.x * W + 6 + k % 3 * 16 + k / 3 % 2 * 8 + draw(-2, 2), any("high", 2)});
+          spots.push_back({c.y * H + 16 + k / 3 * 10 + draw(-2, 2),
+                           c.x * W + 6 + k % 3 * 16 + k / 3 % 2 * 8 + draw(-2, 2), any("high", 2)});
     }
     Region way = region("=", 2), pool = region("~w", 3);
     for (Cell side : {Cell{0, 1}, {1, 0}, {-1, 0}})
@@ -382,14 +395,38 @@ class ScreenPainter {
     put(spots);
   }
 
+  // The walls of a building are of metal, all others are what the land is made of.
+  void walls() {
+    Cells grown, built;
+    for (Cell c : region("#", 4).cells) {
+      Cell within{std::clamp(c.x, 0, COLUMNS - 1), std::clamp(c.y, 0, ROWS - 1)};
+      bool inside = std::any_of(screen.roofs.begin(), screen.roofs.end(),
+                                [&](auto& roof) { return roof.built && roof.covers(within); });
+      (inside ? built : grown).insert(c);
+    }
+    rocks(Region(grown, 4), {}, theme.name("cliff"));
+    rocks(Region(built, 4), {}, "panel");
+  }
+  // A factory: lit windows to the south, skylights on the roof, chimneys, and the sign over the door.
+  void works(const MapScreen::Roof& roof, const Cells& cells) {
+    int door = roof.from.x;
+    for (int x = roof.from.x; x <= roof.to.x; ++x) {
+      if (!cells.count({x, roof.to.y})) door = x;
+      else picture(x % 3 ? "works-front1" : "works-front2", x * W, roof.to.y * H);
+      for (int y = roof.from.y + 1; y < roof.to.y - 1; ++y) picture("works-skylight", x * W, y * H + 6);
+      if (x % 3 == 1) picture("works-chimney", x * W + 25, roof.from.y * H + 36);
+    }
+    picture("works-sign", door * W + 25, roof.to.y * H - 2);
+  }
+
   // High ground with a face to the south: 20 pixels of face, the rest is top.
-  void rocks(const Region& high, const std::vector<Cell>& mouths) {
+  void rocks(const Region& high, const std::vector<Cell>& mouths, const std::string& cliff) {
     if (high.cells.empty()) return;
-    const std::string& cliff = theme.name("cliff");
     for (int k = 0; k < 3; ++k)  // it throws its shadow to the lower right
       shape(high.path({2, k * 4.0 - 12, k * 5.0 - 14, 2, 14}), theme.colour("shade"), 0.2);
     shape(high.path({0, 0, 0, 0, 9, 1}), theme.colour("face", 2));
-    for (Cell c : high.edges({0, 1})) picture(any((cliff + "-face").c_str(), cliff == "rock" ? 4 : 2), c.x * W, c.y * H + 12);
+    for (Cell c : high.edges({0, 1}))
+      picture(any((cliff + "-face").c_str(), cliff == "rock" ? 4 : 2), c.x * W, c.y * H + 12);
     shape(high.path({-4, 0, 19, 0, 11, 1}), theme.colour("rock", 1), 0.4);
     shape(high.path({-5, -1, 22, -1, 11, 1}), theme.colour("lip"));
     shape(high.path({-2, 2, 26, 2, 10, 1}), theme.colour("top", 1));
@@ -419,7 +456,9 @@ class ScreenPainter {
     }
     Cells floor = rooms();
     for (Cell c : every("CB"))
-      picture(at(c) == 'C' ? "counter" : floor.count(c) ? "shelf-" + wares() + std::to_string((c.x + c.y) % 3 + 1) : "crates",
+      picture(at(c) == 'C'     ? "counter"
+              : floor.count(c) ? "shelf-" + wares() + std::to_string((c.x + c.y) % 3 + 1)
+                               : "crates",
               c.x * W, c.y * H);
     Cells left;
     for (Cell c : every("AH"))
@@ -459,9 +498,12 @@ class ScreenPainter {
     shape(roof.path({up, -7, 2, -7, 9, 0}), colours[2]);
     shape(roof.path({up, -7, 9, -7, 9, 0}), colours[0]);
     shape(roof.path({up + 6, -6, 9, -4, 7, 0}), colours[1]);
-    for (Cell c : roof.byRow()) picture(roof.cells.count({c.x, c.y + 1}) ? "shingles" : "shingles-low", c.x * W, c.y * H);
+    for (Cell c : roof.byRow())
+      picture(roof.cells.count({c.x, c.y + 1}) ? "shingles" : "shingles-low", c.x * W, c.y * H);
     picture("chimney", ridge.back() * W - 4, top * H);
-    bool shop = wares() != "books" && std::any_of(ridge.begin(), ridge.end(), [&](int x) { return in(at({x, top + 1}), "CB-"); });
+    bool shop = wares() != "books" && std::any_of(ridge.begin(), ridge.end(), [&](int x) {
+                  return in(at({x, top + 1}), "CB-");
+                });
     if (shop) picture("emblem-" + wares(), (ridge.back() - 1) * W - 12, top * H + 8);
     else if (ridge.size() > 4 && roof.cells.count({ridge[1], top + 1}))
       for (std::size_t i = 1; i + 1 < ridge.size(); i += 2) picture("gable", ridge[i] * W, (top + 1) * H - 8);
@@ -517,12 +559,14 @@ class ScreenPainter {
 };
 
 // Puts a layer together: shapes that follow each other are drawn at once, pictures are copied.
-std::shared_ptr<const stage::Bitmap> paint(const Layer& layer, const Theme& theme, double scale, const stage::Box& field) {
+std::shared_ptr<const stage::Bitmap> paint(const Layer& layer, const Theme& theme, double scale,
+                                           const stage::Box& field) {
   stage::Canvas canvas(scale);
   std::string shapes;
   auto finish = [&] {
     if (shapes.empty()) return;
-    canvas.image(stage::drawSvg("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 400\">" + shapes + "</svg>", field, scale));
+    canvas.image(stage::drawSvg(
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 400\">" + shapes + "</svg>", field, scale));
     shapes.clear();
   };
   for (const Mark& mark : layer) {
@@ -552,7 +596,7 @@ std::shared_ptr<const stage::Bitmap> Painting::at(double scale) const {
 ScreenArt::ScreenArt(const MapScreen& screen) {
   auto layers = std::make_shared<ScreenPainter>(screen);
   const Theme& theme = Theme::find(screen.theme);
-  auto work = [&](Layer ScreenPainter::* which) {
+  auto work = [&](Layer ScreenPainter::*which) {
     return [layers, which, &theme](double scale) { return paint(layers.get()->*which, theme, scale, FIELD); };
   };
   ground.setWork(work(&ScreenPainter::ground));
@@ -585,10 +629,13 @@ std::string glow(const std::string& id, const std::string& place, const std::str
                  std::initializer_list<std::pair<double, double>> stops) {
   std::string out = "<radialGradient id=\"" + id + "\" " + place + '>';
   for (auto [at, alpha] : stops)
-    out += "<stop offset=\"" + svg::number(at) + "\" stop-color=\"" + colour + "\" stop-opacity=\"" + svg::number(alpha) + "\"/>";
+    out += "<stop offset=\"" + svg::number(at) + "\" stop-color=\"" + colour + "\" stop-opacity=\"" +
+           svg::number(alpha) + "\"/>";
   return out + "</radialGradient>";
 }
-std::string filled(const std::string& box, const std::string& id) { return "<rect " + box + " fill=\"url(#" + id + ")\"/>"; }
+std::string filled(const std::string& box, const std::string& id) {
+  return "<rect " + box + " fill=\"url(#" + id + ")\"/>";
+}
 
 }  // namespace
 
@@ -597,8 +644,8 @@ stage::Picture light(const Theme& theme) {
     const std::string field = "width=\"700\" height=\"400\"";
     return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 400\">" +
            glow("c", "cx=\".42\" cy=\".4\" r=\".75\"", theme.colour("light", 1), {{0.55, 0}, {1, 0.34}}) +
-           glow("s", "cx=\".2\" cy=\"0\" r=\"1\"", theme.colour("light", 0), {{0, 0.24}, {0.55, 0}}) + filled(field, "c") +
-           filled(field, "s") + "</svg>";
+           glow("s", "cx=\".2\" cy=\"0\" r=\"1\"", theme.colour("light", 0), {{0, 0.24}, {0.55, 0}}) +
+           filled(field, "c") + filled(field, "s") + "</svg>";
   });
 }
 

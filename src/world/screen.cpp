@@ -78,8 +78,8 @@ bool named(std::string_view word, std::string& kind, int& first, int& last) {
   return true;
 }
 
-constexpr std::string_view KINDS[] = {"npc",  "shop", "sign", "chest", "ped",  "switch", "key",    "door", "spikes", "torch",
-                                      "tree", "rock", "ladder", "bunny", "push", "animal", "cat", "foe"};
+constexpr std::string_view KINDS[] = {"npc",   "shop", "sign", "chest",  "ped",   "switch", "key",    "door", "spikes",
+                                      "torch", "tree", "rock", "ladder", "bunny", "push",   "animal", "cat",  "foe"};
 
 int backgroundNumber(const Piece& name) {
   auto& all = data::list("BACKGROUNDS");
@@ -149,8 +149,9 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
         darkness = true;
         continue;
       }
-      if (words[0] == "roof" && words.size() == 5) {
-        roofs.push_back({{words[1].whole(), words[2].whole()}, {words[3].whole(), words[4].whole()}});
+      if (words[0] == "roof" && words.size() >= 5) {
+        roofs.push_back(
+            {{words[1].whole(), words[2].whole()}, {words[3].whole(), words[4].whole()}, words.back() == "works"});
         continue;
       }
       int first = 0, last = 0;
@@ -176,8 +177,10 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
     else if (what == "area") area = words[0].text, border = words.size() > 1 && words[1] == "border";
     else if (what == "theme") theme = said;
     else if (what == "music") music = said;
-    else if (what.starts_with("music after ")) musicAfter = {std::string(after("music after ").text), std::string(said)};
-    else if (what == "left" || what == "right" || what == "up" || what == "down" || what == "note") continue;  // for people and tools
+    else if (what.starts_with("music after "))
+      musicAfter = {std::string(after("music after ").text), std::string(said)};
+    else if (what == "left" || what == "right" || what == "up" || what == "down" || what == "note")
+      continue;  // for people and tools
     else if (first == "shut") shut.emplace(after("shut ").text, said);
     else if (what == "warps")
       for (auto& word : words) warps.push_back(word.whole());
@@ -217,6 +220,7 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
       for (auto& word : words) battleMusic.emplace_back(word.text);
     else if (what == "solved") readDeeds(value, solved);
     else if (what == "lit") readDeeds(value, lit);
+    else if (what == "switched") readDeeds(value, switched);
     else key.wrong("a screen knows no \"" + std::string(what) + "\"");
   }
   if (row != ROWS && !text.empty()) data::mistake(file, line, "a layout has 10 rows");

@@ -1,5 +1,5 @@
-// The screens of the world as content/maps tells them (FORMAT.md there): the layout, what stands on it, and what happens.
-// Nothing in here changes while the game is played.
+// The screens of the world as content/maps tells them (FORMAT.md there): the layout, what stands on it, and what
+// happens. Nothing in here changes while the game is played.
 #pragma once
 #include <array>
 #include <map>
@@ -31,13 +31,13 @@ struct Gate {
 };
 
 struct MapScreen {
-  int frame = 0;   // its number
-  Cell place;      // column and row in the world
+  int frame = 0;  // its number
+  Cell place;     // column and row in the world
   std::string name, area, theme, music;
-  bool border = false;  // leaves the area as it was
-  std::pair<std::string, std::string> musicAfter;  // event, tune
+  bool border = false;                                   // leaves the area as it was
+  std::pair<std::string, std::string> musicAfter;        // event, tune
   std::map<std::string, std::string, std::less<>> shut;  // "left" -> the text that says why
-  std::vector<int> warps;  // points that open here
+  std::vector<int> warps;                                // points that open here
   std::string joins, medal;
   std::optional<bool> cave;
   bool endsArena = false;
@@ -46,6 +46,8 @@ struct MapScreen {
   std::map<char, std::string> landmarks;
   struct Roof {
     Cell from, to;
+    bool built = false;  // of a building; all others are mountains
+    bool covers(Cell cell) const { return cell.x >= from.x && cell.x <= to.x && cell.y >= from.y && cell.y <= to.y; }
   };
   std::vector<Roof> roofs;
   bool darkness = false;
@@ -76,12 +78,12 @@ struct MapScreen {
   };
   std::vector<Scene> scenes;
 
-  // What is set for good once the blocks stand on their goals, or all torches burn.
+  // What is set for good once the blocks stand on their goals, all torches burn, or a switch was turned.
   struct Deeds {
     std::vector<std::string> events;
     std::vector<int> switches;
   };
-  Deeds solved, lit;
+  Deeds solved, lit, switched;
 
   std::map<int, std::vector<battles::Wave>> battles;  // by the foe's number
   std::vector<int> backgrounds;

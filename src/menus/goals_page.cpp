@@ -81,7 +81,7 @@ void GoalsPage::showQuests() {
   std::vector<Icon*> icons;
   for (std::size_t i = 0; i < NPCs::questList.size(); ++i) {
     NPC& giver = *NPCs::questList[i];
-    const double x = 23 + 54.6 * double(i % 12), y = 50 + 94.0 * double(i / 12);
+    const double x = 29 + 66.0 * double(i % 10), y = 45 + 75.0 * double(i / 10);
     if (!giver.flag2) {
       icons.push_back(nullptr);
       ground->make<Drawn>([=](Canvas& canvas) { emptyCell(canvas, x, y); });
@@ -100,9 +100,9 @@ void GoalsPage::showQuests() {
     auto style = kit::body(11.5);
     style.align = stage::TextStyle::centre;
     if (!giver.flag) style.colour = kit::dim;
-    writeIn({x - 2, y + 51, 54, 30}, giver.name[std::size_t(language())], style);
+    writeIn({x - 7, y + 50, 64, 24}, giver.name[std::size_t(language())], style);
   }
-  GUI::createIconMatrix(icons, 12, 23, 50, 4.6, 39.4);
+  GUI::createIconMatrix(icons, 10, 29, 45, 16, 9);
   tellIfEmpty(icons, "goals.noQuests", {24, LINE - 4, 268, 40});
 }
 

@@ -87,18 +87,22 @@ class Statistic : public Symbol {
     canvas.picture(anim::mark(of), Matrix::at(2.5, 2, 0.38, 0.38));
     double end = 113;
     const std::string& change = panel.comparison[std::size_t(id)];
+    const std::string number = std::to_string(whole(std::floor(panel.hero->getStat(id))));
+    // The strongest heroes' numbers have to share what room there is.
+    const double wide = stage::measureText(number, kit::body(14)).width +
+                        (change.empty() ? 0 : stage::measureText(change, kit::body(13)).width + 4);
+    const double size = std::min(1.0, (end - 23) / wide);
     if (!change.empty()) {
-      auto style = kit::body(13);
+      auto style = kit::body(13 * size);
       style.align = stage::TextStyle::right;
       style.colour = change[0] == '+' ? kit::good : kit::bad;
-      kit::write(canvas, end, 2.5, change, style);
+      kit::write(canvas, end, 2.5 + 8 * (1 - size), change, style);
       end -= stage::measureText(change, style).width + 4;
     }
-    if (panel.comparing) end = std::min(end, 86.0);
-    auto style = kit::body(14);
+    if (panel.comparing && size == 1) end = std::min(end, std::max(86.0, 25 + stage::measureText(number, kit::body(14)).width));
+    auto style = kit::body(14 * size);
     style.align = stage::TextStyle::right;
-    const std::string number = std::to_string(whole(std::floor(panel.hero->getStat(id))));
-    kit::write(canvas, end, 1.5, number, style);
+    kit::write(canvas, end, 1.5 + 9 * (1 - size), number, style);
     const double room = end - stage::measureText(number, style).width - 3 - 24;
     if (room > 12) kit::writeIn(canvas, {24, 2, room, 19}, caption, kit::caption(11.5));
   }

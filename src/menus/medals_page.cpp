@@ -16,10 +16,10 @@ class MedalsPage : public MenuPage {
     const auto& all = Medals::MEDALS_DISPLAY;
     panel(WHOLE, text("strip.medals"));
     // Smaller cells, so that all of them are seen at once.
-    constexpr int COLUMNS = 15;
-    constexpr double SIZE = 0.83;
+    constexpr int COLUMNS = 13;
+    constexpr double SIZE = 0.74;
     auto& box = content->make<stage::Clip>("medals");
-    box.x = 30, box.y = 42;
+    box.x = 34, box.y = 42;
     box.scaleX = box.scaleY = SIZE;
     // The store that the game came from may keep a list of its own.
     const Icon::OnClick tell = [](const Thing& medal) {
@@ -32,7 +32,7 @@ class MedalsPage : public MenuPage {
           {.mode = Icon::MEDAL,
            .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
            .tooltipLayer = true}));
-    GUI::createIconMatrix(icons, COLUMNS, 0, 0, 1.5);
+    GUI::createIconMatrix(icons, COLUMNS, 0, 0, 17, -15.5);
     const auto won = std::count_if(all.begin(), all.end(), [](Medal* medal) { return medal->unlocked; });
     auto style = kit::heading(17);
     style.outlineWidth = 0;

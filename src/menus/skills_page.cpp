@@ -194,7 +194,7 @@ void SkillsPage::selectSkill(Spell& skill) {
   std::string title = name, caption;
   if (best) caption = text("menu.sm_title2_stats");
   else if (!skill.level) title += " - " + text("menu.newSkill"), caption = text("menu.baseStats");
-  else title += " - " + text("word.level") + " " + std::to_string(skill.level), caption = text("menu.sm_title2_level");
+  else title += " - " + text("word.level") + "\u00a0" + std::to_string(skill.level), caption = text("menu.sm_title2_level");
   const int level = best ? skill.level : skill.level + 1;
   const SpellStats next = skill.getStats(100, level), now = skill.getStats(100, std::max(1, skill.level));
   std::string power = std::to_string(whole(next.damage));

@@ -42,6 +42,7 @@ TEST(Screens, WaysMeetOnBothSides) {
           Cell cell{x, y}, next = plus(cell, side.step);
           if (inside(next) || blocks(screen.at(cell)) || things.count(cell)) continue;
           auto* other = Screens::find(Screens::at(plus(screen.place, side.step)));
+          if (!other && screen.place == Cell{0, 0}) other = &screen;  // the maze: one comes out on the other side
           if (!other) {
             EXPECT_TRUE(screen.shut.count(side.name)) << where(screen, cell) << " leads " << side.name << " to nowhere";
             continue;

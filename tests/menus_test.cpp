@@ -434,6 +434,11 @@ TEST_F(Menus, ASecondPressHitsNothingNew) {
   EXPECT_EQ(menu().currentMenu, "");
   EXPECT_EQ(menu().maps->player->cell, stood);
 
+  SaveData::deleteGame(2);
+  press("save");
+  play("double slot2\nwait 30");
+  EXPECT_FALSE(stage::root().find("question")) << "it was only just written";
+
   // But whoever wants more of the same gets it.
   item("ham").quantity = 3;
   press("items itemsSelect.p1 content.ham");

@@ -77,7 +77,7 @@ void EquipsPage::show() {
   sheet->display(hero());
   panel(RIGHT, text("party.equips"));
   figure = &content->make<HeroFigure>(dressedHero(hero().playerNo), 0.9);
-  figure->x = 596, figure->y = 232;
+  figure->x = 588, figure->y = 232;
 
   static constexpr const char* captions[] = {"kind.weapon", "kind.hat",   "kind.armour",
                                              "kind.flair",  "kind.flair", "kind.flair"};
@@ -127,7 +127,7 @@ void EquipsPage::selectEquip(Equip& worn) {
   const int columns = flair ? 8 : 5;
   icons.resize(std::size_t(flair ? 40 : 20), nullptr);
   const bool none = std::none_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
-  for (int i = 0; i < int(icons.size()); ++i)
+  for (int i = 0; !none && i < int(icons.size()); ++i)
     if (!icons[std::size_t(i)])
       cells.make<Drawn>([at = Box{51.0 * (i % columns), 51.0 * (i / columns), 50, 50}](stage::Canvas& canvas) {
         kit::draw(canvas, "slot-empty", at);

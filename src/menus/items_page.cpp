@@ -1,5 +1,6 @@
 // What the party carries, in four sections. Food and boosters are picked up with a press, and given to somebody with
 // another; the rest is only looked at.
+#include <algorithm>
 #include <cmath>
 
 #include "anim/icon_art.h"
@@ -183,7 +184,12 @@ void ItemsPage::fill() {
   const Grid grids[] = {{6, 323, 46, 6, 0}, {2, 304, 50, 142, -124}, {13, 20, 54, 1, 4}, {5, 32, 46, 78, -70}};
   const Grid& grid = grids[section - 1];
   const double across = 50 + grid.gap, down = across + grid.rowGap;
-  for (std::size_t i = 0; i < list.size(); ++i) {
+  const bool any = std::any_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
+  auto style = kit::body(16);
+  style.align = stage::TextStyle::centre;
+  const Box& page = eaten ? RIGHT : WHOLE;
+  if (!any) writeIn({page.x + 40, 150, page.width - 80, 60}, text("items.empty"), style);
+  for (std::size_t i = 0; any && i < list.size(); ++i) {
     const double x = grid.x + across * double(i % std::size_t(grid.columns)),
                  y = grid.y + down * double(i / std::size_t(grid.columns));
     if (!icons[i]) {
@@ -224,13 +230,12 @@ void ItemsPage::fill() {
     // There is nothing to give back.
     reset.enabled = std::any_of(hero->bonus.begin(), hero->bonus.end(), [](double bonus) { return bonus != 100; });
   }
-  auto style = kit::body(13);
-  style.align = stage::TextStyle::centre;
+  style.size = 13;
   if (section == FOOD && selectedItem && selectedItem->target == TargetKinds::ALL_ALLY)
     button("p9", {22, LINE - 3, 240, 34}, text("items.feedAll"), "gold", [this] { feedPlayer(EVERYBODY); }).textSize =
         16;
-  else if (!selectedItem) writeIn({22, LINE - 2, 240, 34}, text("items.pickFood"), style);
-  else
+  else if (!selectedItem && any) writeIn({22, LINE - 2, 240, 34}, text("items.pickFood"), style);
+  else if (selectedItem)
     writeIn({22, LINE - 2, 240, 34},
             selectedItem->name[std::size_t(language())] + ": " + selectedItem->description[std::size_t(language())],
             style);

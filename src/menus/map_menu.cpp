@@ -283,7 +283,9 @@ MapMenu::MapMenu() : Clip("mapMenu") {
   for (int i = 0; i < 12; ++i) {
     auto& button = strip->make<StripButton>(BUTTONS[i].first, BUTTONS[i].second, i < 6 ? "blue" : "violet");
     button.x = 275 + 70 * (i % 6), button.y = i < 6 ? 410 : 455;
-    button.onPress = [this, &button] { openMenu(button.menu); };
+    button.onPress = [this, &button] {
+      if (!isTalking()) openMenu(button.menu);  // the box of talk and its pictures lie over all pages
+    };
   }
   make<Frame>();
   pages = &make<Clip>("pages");

@@ -248,7 +248,7 @@ void ShopPage::displayItems() {
                                                                              : int(Tooltip::WORDS_RIGHT)}));
   }
   Icon::text.clear();
-  for (std::size_t i = 0; i < icons.size(); ++i)
+  for (std::size_t i = 0; any && i < icons.size(); ++i)
     if (!icons[i])
       shelf
           .make<Drawn>([=](Canvas& canvas) {

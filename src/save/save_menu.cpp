@@ -123,6 +123,7 @@ void SaveMenu::selectFile(int slot) {
 }
 
 void SaveMenu::saveFile(int slot) {
+  stage::settle();  // it isn't to be overwritten at once
   SaveData::saveGame(SaveData::nameOf(slot), [menu = stage::Link<SaveMenu>(this), slot](bool saved) {
     if (!menu) return;
     if (!saved) {

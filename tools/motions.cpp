@@ -1,5 +1,6 @@
 // motions OUT.png WHO [LABEL ...]: a strip of pictures for each motion of a hero or foe, as a battle shows it. WHO is a
 // hero (Zari), a double of one (DarkZari) or any other kind of foe (BatFluffy). Without labels, all that it has.
+// motions --stage OUT.png ...: the whole stage instead, with whoever is struck.
 #include <algorithm>
 #include <iostream>
 #include <sstream>
@@ -20,8 +21,8 @@ namespace {
 
 using namespace stage;
 
-constexpr int columns = 12;
-constexpr double width = 134, height = 112, scale = 0.72;  // of a picture, which follows who moves
+constexpr int columns = 12;                      // pictures of each motion
+double width = 134, height = 112, scale = 0.72;  // of a picture, which follows who moves
 
 void run(pilot::Pilot& player, const std::string& lines) {
   std::istringstream in(lines);
@@ -31,6 +32,8 @@ void run(pilot::Pilot& player, const std::string& lines) {
 }  // namespace
 
 int main(int count, char** words) {
+  const bool wholeStage = count > 1 && words[1] == std::string_view("--stage");
+  if (wholeStage) ++words, --count, width = 200, height = 100, scale = 0.25;
   if (count < 3) return std::cerr << "motions OUT.png WHO [LABEL ...]\n", 1;
   const std::string who = words[2];
   Main::start();
@@ -62,6 +65,12 @@ int main(int count, char** words) {
     int last = first;
     for (auto& block : body()->timeline.blocks)
       if (first >= block.first && first <= block.last) last = block.last;
+    int steps = 0;  // a foe's turn tells how far each of them takes it; here they lead right to the hero
+    bool back = false;
+    for (int frame = first; frame <= last && !back; ++frame)
+      if (const Script* script = body()->timeline.at(frame))
+        for (const Step& step : *script) back = back || step.op == Op::rev, steps += !back && step.op == Op::run;
+    if (!hero) body()->getXY(steps, -20);
     body()->animate(labels[row]);
     // Evenly spread over the motion.
     for (int i = 0, ticks = 0; i < columns; ++i) {
@@ -77,7 +86,8 @@ int main(int count, char** words) {
       if (!seen) continue;
       sheet.push(Matrix::at(i * width, double(row) * height));
       sheet.pushClip({0, 0, width - 3, height - 3});
-      sheet.push(Matrix::at(width * 0.45 - seen->x * scale, height * 0.88 - seen->y * scale, scale, scale));
+      if (wholeStage) sheet.push(Matrix::at(20, 6, scale, scale));
+      else sheet.push(Matrix::at(width * 0.45 - seen->x * scale, height * 0.88 - seen->y * scale, scale, scale));
       sheet.push({});
       if (Battle::stage) {
         sheet.fill({-600, -300, 2000, 1200}, rgb(0xbfe0a8));

@@ -5,6 +5,7 @@
 
 #include "anim/motion.h"
 #include "anim/target_mc.h"
+#include "battle/battle.h"
 #include "battle/player.h"
 #include "shell/game.h"
 #include "shell/options.h"
@@ -88,10 +89,13 @@ void BodyView::dress(const TargetMC& clip) {
   antics.undress();
 }
 
+constexpr int dives = 3;  // ticks until somebody who burrows is under the ground
+
 // Who crosses the stage within one tick is seen leaping there.
 stage::Point BodyView::leap(const TargetMC& clip) {
   const long now = stage::ticks();
-  auto left = [&] { return 1 - ease((now - leaptAt) / 9.0); };  // of the way
+  const bool burrows = figure.burrows();
+  auto left = [&] { return burrows ? now - leaptAt < dives : 1 - ease((now - leaptAt) / 9.0); };  // of the way
   if (now != seenAt) {
     const double dx = seen.x - clip.x, dy = seen.y - clip.y;
     if (seenAt == now - 1 && std::hypot(dx, dy) > 80) {
@@ -100,8 +104,42 @@ stage::Point BodyView::leap(const TargetMC& clip) {
     }
     seen = {clip.x, clip.y}, seenAt = now;
   }
-  const double part = std::min(1.0, (now - leaptAt) / 9.0);
+  const double part = burrows ? 1 : std::min(1.0, (now - leaptAt) / 9.0);
   return {leapt.x * left(), leapt.y * left() - 240 * part * (1 - part)};
+}
+
+// How far before its own middle a foe strikes: large ones stand further off, so that the hero is still seen.
+double BodyView::reach(const TargetMC& clip) const {
+  const stage::Box box = figure.box();
+  const double front = figure.facing() < 0 ? -box.x : box.x + box.width;
+  return clip.isHero() || clip.playerNo ? 0 : std::clamp(front * std::abs(clip.scaleX) - 8, 0.0, 110.0);
+}
+
+// Who charges meets the target and runs on until nobody sees him; who was hit hard is thrown off the stage.
+stage::Point BodyView::charge(const TargetMC& clip, const Motion& motion, int frame, double backwards,
+                              stage::Point leaping) {
+  constexpr double leftOf = -330, rightOf = 1030;  // beyond the stage
+  const stage::Point home{clip.x, clip.y};
+  const double apart = clip.isHero() ? 40 : reach(clip) + 20;
+  const int start = std::max(motion.first, motion.meets - 12);
+  if (motion.meets >= 0 && frame <= motion.meets) {
+    if (frame <= start) return {};
+    if (const Target* target = Battle::selectedTarget; target && target->graphic)
+      aim = {target->graphic->x + backwards * apart, target->graphic->y + 1};
+    else aim = {home.x - backwards * 380, home.y};
+    const double part = std::pow(double(frame - start) / (motion.meets - start), 1.5);
+    return {(aim.x - home.x) * part, (aim.y - home.y) * part};
+  }
+  if (frame < motion.outFrom) {
+    if (motion.meets < 0) aim = {home.x + leaping.x, home.y + leaping.y};
+    return {aim.x - home.x, aim.y - home.y};
+  }
+  const double part = double(frame - motion.outFrom) / std::max(1, motion.last - 1 - motion.outFrom);
+  const bool thrown = motion.exit == Motion::THROWN;
+  if (thrown) aim = home;
+  const double to = (thrown ? backwards : -backwards) < 0 ? leftOf : rightOf;
+  const double x = aim.x + (to - aim.x) * (thrown ? part : std::pow(part, 1.3));
+  return {x - home.x, aim.y - home.y - (thrown ? 260 * part * (1 - part) : 0)};
 }
 
 void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
@@ -119,12 +157,25 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
 
   Pose pose = motion.at(frame);
   stage::Tint tint;
-  double away = 0, up = 0, turned = 1;
+  double off = 0, up = 0, turned = 1, sunk = 0;
+  const bool burrows = figure.burrows();
+  stage::Point leaping = leap(clip);
+  leaping.x += side * reach(clip) * std::min(1.0, std::abs(clip.x - clip.ox) / 250);
+  if (const long since = stage::ticks() - leaptAt; burrows && since < dives + 6)
+    sunk = since < dives ? (away ? 1 : ease(double(since + 1) / dives)) : 1 - ease((since - dives) / 5.0);
   switch (motion.kind) {
     case Motion::STAND:
       if (clip.freeze) pose = {"hurt", 0.4};
       break;
     case Motion::MOVE:
+      if (motion.exit == Motion::NONE) break;
+      if (burrows) {
+        sunk = std::max(sunk, ease((frame - motion.last + 8) / 7.0));
+      } else {
+        leaping = charge(clip, motion, frame, side, leaping);
+        if (motion.exit == Motion::ONWARD && frame > motion.outFrom + 3) pose = {"run", std::fmod(age / 5.0, 2)};
+        if (motion.exit == Motion::THROWN) pose = {"hurt2", std::min(0.3, age / 20.0)};
+      }
       break;
     case Motion::FALL:
       // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
@@ -133,14 +184,24 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
     case Motion::ENTER: {
       if (frame < motion.seenFrom) return;
       const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
-      away = 1 - ease(here / way);
+      leaping = {};
+      if (!away) break;
+      if (burrows) {
+        sunk = 1 - ease(here / 14);
+        break;
+      }
+      off = 1 - ease(here / way);
       if (here < way) pose = {"run", std::fmod(here / 5.0, 2)};
       else if (here < way + 6) pose = {"back", 1, "", 0, ease((here - way) / 6)};
       break;
     }
     case Motion::LEAVE:
+      if (burrows) {
+        sunk = ease(age / 12.0);
+        break;
+      }
       turned = -1;
-      away = ease(age / std::min<double>(motion.last - motion.first, 20));
+      off = ease(age / std::min<double>(motion.last - motion.first, 20));
       pose = {"run", std::fmod(age / 5.0, 2)};
       break;
     case Motion::JUMP:
@@ -149,11 +210,15 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
       break;
     case Motion::DRAGGED: {
       const double part = ease(motion.progress(frame));
-      away = clip.lastAnim == "dragin" ? 1 - part : part;
+      off = clip.lastAnim == "dragin" ? 1 - part : part;
       pose = {"fall", 1};
     }
   }
-  if (tint.alpha <= 0) return;
+  if (motion.kind == Motion::STAND) away = false;
+  else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || sunk >= 1 ||
+           (motion.exit != Motion::NONE && frame > motion.outFrom + 2))
+    away = true;
+  if (tint.alpha <= 0 || sunk >= 1) return;
 
   const Figure* shown = &figure;
   if (hero) {
@@ -167,13 +232,19 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
     doing.weary = doing.stands && clip.isHero() && clip.self->getHpPercent() <= 26;
     shown = &antics.dress(figure, doing, pose);
   }
-  const stage::Point leaping = leap(clip);
   const double mirrored = clip.scaleX < 0 ? -1 : 1;
-  canvas.push(stage::Matrix::at((away * side * 420 + leaping.x) / size * mirrored, (leaping.y - up) / size), tint);
+  canvas.push(stage::Matrix::at((off * side * 420 + leaping.x) / size * mirrored, (leaping.y - up) / size), tint);
   antics.drawBehind(canvas);
   if (const int age = motion.sinceStep(frame); hero && age >= 0) drawDust(canvas, age);
   if (turned < 0) canvas.push(stage::Matrix::at(0, 0, -1, 1));
+  if (sunk > 0) {
+    const double depth = figure.box().height;
+    drawDust(canvas, int(8 * (1 - sunk)));
+    canvas.pushClip({-400, -600, 800, 612});
+    canvas.push(stage::Matrix::at(0, sunk * depth));
+  }
   shown->draw(canvas, now, pose);
+  if (sunk > 0) canvas.pop(), canvas.pop();
   if (turned < 0) canvas.pop();
   antics.drawBeside(canvas);
   if (rider) rider.draw(canvas, now, pose);

@@ -9,6 +9,9 @@
 #include "anim/figure.h"
 
 class TargetMC;
+namespace anim {
+class Motion;
+}
 
 // A hero (1 to 4) in the clothes that he wears now, with his weapon.
 anim::Figure heroAsDressed(int playerNo);
@@ -20,6 +23,9 @@ class BodyView {
  private:
   void dress(const TargetMC& clip);
   stage::Point leap(const TargetMC& clip);
+  double reach(const TargetMC& clip) const;
+  stage::Point charge(const TargetMC& clip, const anim::Motion& motion, int frame, double backwards,
+                      stage::Point leaping);
   anim::Figure figure, rider;
   anim::Antics antics;  // of heroes
   std::vector<std::pair<std::string, std::string>> worn;
@@ -27,4 +33,6 @@ class BodyView {
   bool known = false;
   stage::Point seen, leapt;  // where it was in the tick before, and from where it leapt last
   long seenAt = -100, leaptAt = -100;
+  stage::Point aim;  // where it charges, on the battle stage
+  bool away = true;  // beyond the stage, or under the ground: only then an entrance brings it back
 };

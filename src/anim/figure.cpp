@@ -195,6 +195,7 @@ struct Figure::Body {
   std::map<std::string, Point, std::less<>> anchors;
   std::map<std::string, std::string, std::less<>> ownPoses;  // a slime hops instead of lunging
   double facing = -1, wide = 1, tall = 1, mirrored = 1;
+  bool burrows = false;
   Point ahead;               // where a step forward leads
   int head = Joint::figure;  // the joint that it sits on
   bool found = false;
@@ -350,6 +351,7 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
   bool holds = wardrobe.fills("weapon") || wardrobe.fills("hold");
 
   // How the whole moves.
+  body->burrows = root["data-way"] == "ground";
   body->facing = rig.has("data-face") ? rig.numbers("data-face").front() : -1;
   auto ahead = rig.numbers("data-ahead");
   body->ahead = ahead.size() > 1 ? Point{ahead[0], ahead[1]} : Point{body->facing, 0};
@@ -640,6 +642,7 @@ stage::Box Figure::box() const {
   return body.box;
 }
 
+bool Figure::burrows() const { return body().burrows; }
 double Figure::facing() const { return body().facing * body().mirrored; }
 Figure::operator bool() const { return (!looks.file.empty() || !looks.person.empty()) && body().found; }
 

@@ -70,6 +70,8 @@ class Figure {
   stage::Box box() const;
   // 1 if it looks to the right, -1 to the left, 0 to the player.
   double facing() const;
+  // Whether it comes out of the ground, and goes back there.
+  bool burrows() const;
   // False if there is no such drawing.
   explicit operator bool() const;
 

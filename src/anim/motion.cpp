@@ -47,6 +47,14 @@ void Motion::through(std::string_view pose) {
   key(last, pose, 1);
 }
 
+// Does an entrance follow?
+bool Motion::comesAnew(const Timeline& timeline) const {
+  const Script* script = timeline.at(last);
+  static const Name entrance("intro");
+  return script && std::any_of(script->begin(), script->end(),
+                               [](const Step& step) { return step.op == Op::go && step.name == entrance; });
+}
+
 // Blows are struck, thrown, shot or cast; some run to whom they hit, and home again.
 void Motion::fight(const Timeline& timeline, bool hero) {
   kind = MOVE;
@@ -72,11 +80,11 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     }
   }
   if (!shots.empty()) blows = shots;  // the arrow leaves the bow before it lands
-  const std::string_view pose = throws          ? "throw"
-                                : !ways.empty() ? "strike"
-                                : spell         ? "cast"
-                                : hero          ? "shoot"
-                                                : "strike";
+  const std::string_view pose = throws                                            ? "throw"
+                                : !ways.empty()                                   ? "strike"
+                                : spell                                           ? "cast"
+                                : hero && !(shots.empty() && comesAnew(timeline)) ? "shoot"
+                                                                                  : "strike";
   const double ready = pose == "cast" ? 0.25 : pose == "shoot" ? 0.3 : pose == "throw" ? 0.32 : 0.28;
   const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
   if (blows.empty()) blows.push_back((first + last) / 2);
@@ -120,6 +128,11 @@ void Motion::fight(const Timeline& timeline, bool hero) {
   if (!home) key(done + 1, pose, 0.62);
   key(std::min(last, done + (home ? 6 : 14)), "", 0);
   key(last, "", 0);
+  if (pose == "cast" || !shots.empty() || !comesAnew(timeline)) return;
+  exit = ONWARD;
+  while (blows.size() > 1 && blows.back() > last - 8) blows.pop_back();
+  outFrom = std::clamp(blows.back() + (ways.empty() ? 2 : 8), first, std::max(first, last - 8));
+  if (ways.empty()) meets = blows.front();
 }
 
 Pose Motion::at(int frame) const {
@@ -156,6 +169,7 @@ const Motion& Motion::of(const Timeline& timeline, int frame) {
   if (label.empty() || label == "stand") return motion;
   if (std::string_view pose = wholePose(label); !pose.empty()) {
     motion.through(pose);
+    if (motion.comesAnew(timeline)) motion.exit = THROWN, motion.outFrom = motion.first + 3;
   } else if (label == "revive") {  // wakes up
     const int length = motion.last - motion.first;
     motion.kind = MOVE;

@@ -19,6 +19,12 @@ class Motion {
   std::string_view label;
   int first = 0, last = 0;
   int seenFrom = 0;  // ENTER: nobody is there before
+  // Some motions end beyond the stage, and an entrance follows: whoever charged runs on, whoever was hit hard is
+  // thrown off it. -1: it stays.
+  enum Exit { NONE, ONWARD, THROWN } exit = NONE;
+  int outFrom = -1;
+  // One that charges without a run of its own in the clip is with its target on this frame.
+  int meets = -1;
   Pose at(int frame) const;
   double progress(int frame) const { return last > first ? double(frame - first) / (last - first) : 0; }
   // How many ticks ago it set out to run, or landed; -1 if it was long ago. Dust rises there.
@@ -40,6 +46,7 @@ class Motion {
   void key(int frame, std::string_view pose, double at);
   void through(std::string_view pose);
   void fight(const Timeline& timeline, bool hero);
+  bool comesAnew(const Timeline& timeline) const;
 };
 
 }  // namespace anim

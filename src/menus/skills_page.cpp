@@ -134,8 +134,10 @@ void SkillsPage::showSkills(int page) {
   details = &content->make<Clip>("details");
   details->make<Drawn>([this](Canvas& canvas) {
     kit::draw(canvas, "portrait", {22, 34, 66, 66});
+    canvas.pushClip({0, 0, 110, 99});  // long plaits don't hang into the words
     canvas.push(Matrix::at(26, 36));
     dressedHero(hero().playerNo).mood(mood).drawPortrait(canvas, 58, double(stage::ticks()));
+    canvas.pop();
     canvas.pop();
     if (selectedSkill) return;
     auto style = kit::heading(20);
@@ -247,6 +249,7 @@ void SkillsPage::selectSkill(Spell& skill) {
   const auto needed = skill.getDependencies();
   if (!needed.empty() && !full) {
     std::string caption = text("skills.needs");
+    if (const std::string& skills = text("menu.skillsS"); !skills.empty()) caption += " " + skills;
     if (needed.size() > 1) caption += " " + text(bonus ? "menu.sm_grid_dp_one" : "menu.sm_grid_dp_all");
     place.make<Drawn>([=](Canvas& canvas) { kit::writeIn(canvas, {24, 241, 226, 17}, caption, kit::caption(12)); });
   }

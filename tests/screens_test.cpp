@@ -83,7 +83,7 @@ TEST(Screens, EverythingCanBeReached) {
       }
     }
     for (auto& thing : screen.things)
-      if (thing.kind != "shop" && !thing.words.empty() && thing.word(0).starts_with("shop"))
+      if (thing.kind != "shop" && !thing.words.empty() && thing.word(0).find("shop") != std::string_view::npos)
         continue;  // behind the counter
       else EXPECT_TRUE(touched.count(thing.cell)) << where(screen, thing.cell) << ": nobody gets to " << thing.name();
   }
@@ -92,7 +92,7 @@ TEST(Screens, EverythingCanBeReached) {
 TEST(Screens, FoesOnTheMapStandInTheirBattles) {
   for (auto& [frame, screen] : Screens::all())
     for (auto& thing : screen.things) {
-      if (thing.kind != "foe") continue;
+      if (thing.kind != "foe" || thing.number == screen.endless) continue;
       auto battle = screen.battles.find(thing.number);
       ASSERT_NE(battle, screen.battles.end()) << where(screen, thing.cell) << ": " << thing.name() << " has no battle";
       bool there = thing.says("unseen");

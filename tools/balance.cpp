@@ -96,6 +96,7 @@ int fightAtRandom(int count, int first) {
 struct Place {
   std::string name;
   std::vector<std::vector<battles::Wave>> battles;
+  bool catGods = false, arena = false;  // its rules
 };
 
 std::vector<Place> readRoad() {
@@ -113,7 +114,10 @@ std::vector<Place> readRoad() {
       if (auto colon = word.find(':'); colon != word.npos) {
         foes.emplace_back(word.substr(0, colon), std::atoi(word.c_str() + colon + 1));
       } else if (const MapScreen* screen = Screens::find(std::atoi(word.c_str()))) {
-        for (auto& [number, waves] : screen->battles) road.back().battles.push_back(waves);
+        road.back().catGods = screen->catGods;
+        road.back().arena = !screen->arena.empty();
+        for (auto& [number, waves] : screen->battles)
+          if (!screen->catGods || !number) road.back().battles.push_back(waves);  // both cats begin the same battle
       }
     }
     if (!foes.empty()) road.back().battles.push_back({battles::wave(foes)});
@@ -121,12 +125,15 @@ std::vector<Place> readRoad() {
   return road;
 }
 
-// Bosses are counted apart: they may take as long as they like.
+// Bosses are counted apart: they may take as long as they like. One that can be beaten gives the battle its name.
 const FoeKind* bossOf(const std::vector<battles::Wave>& waves) {
+  const FoeKind* boss = nullptr;
   for (const battles::Wave& wave : waves)
     for (const battles::Entry& entry : wave.foes)
-      if (const FoeKind* kind = Foes::find(entry.kind); kind && kind->stats[Stats::HP] >= 1000) return kind;
-  return nullptr;
+      if (const FoeKind* kind = Foes::find(entry.kind);
+          kind && kind->stats[Stats::HP] >= 1000 && (!boss || boss->immortal))
+        boss = kind;
+  return boss;
 }
 
 constexpr int PLACES = 100;
@@ -210,6 +217,8 @@ Counts journey(const std::vector<Place>& road, std::uint64_t seed, int quests) {
       const FoeKind* boss = bossOf(waves);
       if (boss && boss->immortal) continue;  // won by waiting
       if (boss) std::strncpy(counts.of[row].name, ("  " + std::string(boss->name.text())).c_str(), 31);
+      Global::battleState = place.catGods;
+      Global::battleMode = place.arena;
       pilot::prepareParty();
       walk(25);
       fight(waves, counts.of[boss ? row++ : usual]);

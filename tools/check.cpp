@@ -236,7 +236,7 @@ void checkScreen(const MapScreen& screen) {
     if (thing.kind == "ped") item(thing, 1);
     if (thing.kind == "chest" && contentsOf(std::to_string(screen.frame) + ".chest" + number).empty())
       thing.line.wrong("sources.tsv has nothing for it");
-    if (thing.kind != "foe") continue;
+    if (thing.kind != "foe" || thing.number == screen.endless) continue;
     auto battle = screen.battles.find(thing.number);
     if (battle == screen.battles.end()) thing.line.wrong("it has no battle");
     else if (!thing.says("unseen") && std::none_of(battle->second.begin(), battle->second.end(), [&](auto& wave) {

@@ -116,7 +116,7 @@ class Pass {
 };
 
 bool isScreen(int number) { return Screens::all().count(number); }
-bool isThing(int number) { return number >= 0 && number < 1000; }
+bool isThing(int number) { return number >= 0 && number < 2000; }  // switch 1084 stands on screen 108
 
 void marks(Pass& pass, Json& value, FieldState::Marks& live) {
   pass.numbered(value, live, isScreen, [&](Json& screen, std::map<int, int>& there) {
@@ -251,8 +251,8 @@ void giveTo(Player& player, const Hero& hero) {
   player.setHPMP();
 }
 
-// A piece by its place in ALL_EQUIPS. Nobody goes without: what doesn't fit there gives way to what its wearer began with,
-// and among the flairs to the empty one.
+// A piece by its place in ALL_EQUIPS. Nobody goes without: what doesn't fit there gives way to what its wearer began
+// with, and among the flairs to the empty one.
 void piece(Pass& pass, Json& value, Equip*& live, Equip* usual) {
   if (pass.kind == Pass::WRITE) {
     value = (live ? live : usual)->ID;

@@ -58,8 +58,11 @@ void init(int, Maps& maps) {
   for (int point : screen.warps)
     if (point >= 0 && point < 12) FieldState::warpData[std::size_t(point)] = true;
   if (screen.cave) FieldState::inCave = *screen.cave;
-  Global::battleState = 0;
-  if (screen.endsArena) Global::battleMode = Global::battleSummit = false;
+  Global::battleState = screen.catGods;  // elsewhere the cats are strangers
+  if (!screen.arena.empty()) {
+    Global::battleMode = screen.arena != "none";
+    Global::battleSummit = screen.arena == "summit";
+  }
   setArea(screen, maps);
   auto& [event, other] = screen.musicAfter;
   // The last request counts: a screen may have a tune of its own.
@@ -76,7 +79,9 @@ void init(int, Maps& maps) {
 void initScenes(Maps& maps) {
   if (!Debug::showCutscenes) return;
   for (auto& scene : maps.screen->scenes) {
-    if (!scene.cells.empty() || !scene.gate.opens() || FieldState::mark(FieldState::sceneData, maps.screen->frame, scene.id)) continue;
+    if (!scene.cells.empty() || !scene.gate.opens() ||
+        FieldState::mark(FieldState::sceneData, maps.screen->frame, scene.id))
+      continue;
     FieldState::sceneData[maps.screen->frame][scene.id] = FieldState::DONE;
     maps.menu.playScene(Dialogue::scene(scene.dialogue));
   }
@@ -86,6 +91,7 @@ void initScenes(Maps& maps) {
 
 const std::vector<battles::Wave>& battleOf(const MapScreen& screen, int number) {
   static const std::vector<battles::Wave> nobody;
+  if (number == screen.endless) return battles::endlessMarathon();
   auto found = screen.battles.find(number);
   if (found != screen.battles.end()) return found->second;
   stage::log("screen ", screen.frame, " has no battle ", number);

@@ -186,7 +186,10 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
       for (auto& word : words) warps.push_back(word.whole());
     else if (what == "joins") joins = said;
     else if (what == "cave") cave = said == "in";
-    else if (what == "arena") endsArena = said == "none";
+    else if (what == "arena") {
+      arena = said;
+      if (arena != "mountain" && arena != "summit" && arena != "none") value.wrong("no arena has such rules");
+    } else if (what == "cat gods") catGods = said == "awake";
     else if (what == "medal") medal = said;
     else if (what.size() == 1 && std::isdigit((unsigned char)what[0])) {
       std::string picture(said);
@@ -213,8 +216,11 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
         things.push_back(spot);
       }
       scenes.push_back(scene);
-    } else if (first == "battle" && what != "battle music") battles[after("battle ").whole()] = wavesOf(value);
-    else if (what == "background")
+    } else if (first == "battle" && what != "battle music") {
+      const int foe = after("battle ").whole();
+      if (said == "endless") endless = foe;
+      else battles[foe] = wavesOf(value);
+    } else if (what == "background")
       for (auto& word : words) backgrounds.push_back(backgroundNumber(word));
     else if (what == "battle music")
       for (auto& word : words) battleMusic.emplace_back(word.text);

@@ -40,7 +40,8 @@ struct MapScreen {
   std::vector<int> warps;                                // points that open here
   std::string joins, medal;
   std::optional<bool> cave;
-  bool endsArena = false;
+  std::string arena;     // whose rules begin or end here: "mountain", "summit", "none"
+  bool catGods = false;  // the last battle begins here
 
   std::array<std::string, ROWS> rows;
   std::map<char, std::string> landmarks;
@@ -86,6 +87,7 @@ struct MapScreen {
   Deeds solved, lit, switched;
 
   std::map<int, std::vector<battles::Wave>> battles;  // by the foe's number
+  int endless = -1;                                   // the foe whose waves never end
   std::vector<int> backgrounds;
   std::vector<std::string> battleMusic;
 

@@ -51,6 +51,7 @@ struct Themes {
     }
     for (std::size_t i = 0; i < all->size(); ++i) {
       names.push_back(all->names()[i]);
+      if (const stage::Json& other = all->at(i)["like"]; other.isText()) byName[names.back()] = byName.at(other.text());
       read(byName[names.back()], all->at(i));
       byName[names.back()].id = names.back();
     }
@@ -59,6 +60,7 @@ struct Themes {
     for (std::size_t i = 0; i < from.size(); ++i) {
       const std::string& key = from.names()[i];
       const stage::Json& value = from.at(i);
+      if (key == "like") continue;
       if (value.isNumber()) theme.numbers[key] = value.number();
       else if (key == "marks")
         for (std::size_t k = 0; k < value.size(); ++k) {

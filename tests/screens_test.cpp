@@ -43,10 +43,7 @@ TEST(Screens, WaysMeetOnBothSides) {
           if (inside(next) || blocks(screen.at(cell)) || things.count(cell)) continue;
           auto* other = Screens::find(Screens::at(plus(screen.place, side.step)));
           if (!other && screen.place == Cell{0, 0}) other = &screen;  // the maze: one comes out on the other side
-          if (!other) {
-            EXPECT_TRUE(screen.shut.count(side.name)) << where(screen, cell) << " leads " << side.name << " to nowhere";
-            continue;
-          }
+          ASSERT_TRUE(other) << where(screen, cell) << " leads " << side.name << " to nowhere";
           Cell arrival{(next.x + COLUMNS) % COLUMNS, (next.y + ROWS) % ROWS};
           EXPECT_FALSE(blocks(other->at(arrival)))
               << where(screen, cell) << " leads into a wall of screen " << other->frame;

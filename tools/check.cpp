@@ -246,8 +246,6 @@ void checkScreen(const MapScreen& screen) {
   }
   for (auto& scene : screen.scenes)
     if (!Dialogue::has(scene.dialogue)) scene.line.wrong("there is no scene " + scene.dialogue);
-  for (auto& [side, why] : screen.shut)
-    if (!hasText(why)) data::mistake("maps/" + std::to_string(screen.frame) + ".txt", 1, "there is no text " + why);
 }
 
 int main(int count, char** arguments) {

@@ -33,8 +33,7 @@ Cell cellOf(int place) { return Cell::at(place % CELLS); }
 // The screen that lies on this side, if one gets there.
 int beside(int screen, const std::string& side) {
   const MapScreen* here = Screens::find(screen);
-  if (!here || here->shut.count(side)) return 0;
-  return Screens::at(here->place + stepTo(side));
+  return here ? Screens::at(here->place + stepTo(side)) : 0;
 }
 
 // Where a slime cat takes one.

@@ -84,7 +84,6 @@ void WarpCat::place() {
 
 void WarpCat::use(MapPlayer& hero) {
   maps.interact.clear();
-  if (!maps.leads(number)) return maps.menu.showText("shut.cat");
   ++maps.busy;
   hero.gesture();
   hero.facing = DOWN;

@@ -70,9 +70,9 @@ void MapPlayer::move() {
     maps.path.clear();
   }
   if (!maps.moveMap.empty()) {
-    if (cell.inside() && maps.isShut(maps.moveMap)) {
-      face(maps.moveMap);
-      return maps.sayShut(std::exchange(maps.moveMap, ""));
+    if (cell.inside() && !maps.leads(maps.moveMap)) {
+      face(std::exchange(maps.moveMap, ""));
+      return;
     }
     return step(maps.moveMap);
   }

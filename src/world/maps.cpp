@@ -213,15 +213,7 @@ int Maps::worldAt(const std::string& side) const {
   return Screens::at(there);
 }
 
-bool Maps::isShut(const std::string& side) const {
-  return !screen || screen->shut.count(side) || (!worldAt(side) && !(mapX == 0 && mapY == 0));
-}
-
-void Maps::sayShut(const std::string& side) {
-  if (!screen) return;
-  auto why = screen->shut.find(side);
-  if (why != screen->shut.end()) menu.showText(why->second);
-}
+bool Maps::leads(const std::string& side) const { return screen && (worldAt(side) || (mapX == 0 && mapY == 0)); }
 
 // In the middle of a slide, or behind the curtain of a warp.
 void Maps::nextMap() {
@@ -265,7 +257,7 @@ void Maps::prepareNeighbours() {
   const double scale = drawnScale;
   std::vector<const MapScreen*> next;
   for (auto& side : {LEFT, RIGHT, UP, DOWN})
-    if (auto* there = Screens::find(worldAt(side)); there && !screen->shut.count(side)) next.push_back(there);
+    if (auto* there = Screens::find(worldAt(side)); there) next.push_back(there);
   for (auto* there : next) {
     auto painted = ScreenArt::of(*there);
     auto rim = art::rim(Theme::find(there->theme));
@@ -306,8 +298,6 @@ constexpr WarpPoint points[] = {{{8, 3}, {1, 6}},  {{6, 3}, {4, 5}},  {{2, 3}, {
                                 {{3, 8}, {2, 9}},  {{5, 7}, {10, 5}}, {{7, 8}, {0, 2}},  {{9, 5}, {5, 2}},
                                 {{11, 6}, {9, 3}}, {{5, 5}, {8, 0}},  {{8, 7}, {12, 6}}, {{5, 6}, {12, 1}}};
 }  // namespace
-
-bool Maps::leads(int cat) const { return screenNo() != junctionScreen || Screens::at(points[cat].place); }
 
 void Maps::warp() {
   static constexpr Cell junction[] = {{3, 4}, {5, 4}, {7, 4}, {9, 4},  {11, 4}, {2, 6},
@@ -353,7 +343,7 @@ static void carryOut(const MapScreen::Deeds& deeds) {
 }
 
 void Maps::turnSwitch() {
-  if (!busy) carryOut(screen->switched), updateNPCs();
+  if (!busy && holds(screen->switched.when)) carryOut(screen->switched), updateNPCs();
   checkSwitches();
 }
 
@@ -387,7 +377,7 @@ void Maps::updateNPCs() {
 
 bool Maps::tryNode(Cell from, const std::string& side) const {
   if (Options::walkThroughWalls) return true;
-  if (!(from + stepTo(side)).inside()) return !isShut(side);
+  if (!(from + stepTo(side)).inside()) return leads(side);
   return !from.inside() || open(grid, from, side);
 }
 
@@ -437,12 +427,10 @@ void Maps::handleKeys() {
     if (tryNode(player->cell, side)) {
       clearText(true);
       menu.closeMenus();
-      shutSaid = false;
       player->step(side);
     } else {
       bool turned = player->face(side);
       if (turned) menu.closeMenus();
-      if (!(player->cell + stepTo(side)).inside() && !boxes && !std::exchange(shutSaid, true)) sayShut(side);
       if (turned) player->move();
     }
     return;

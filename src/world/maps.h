@@ -61,12 +61,9 @@ class Maps : public stage::Clip, public FieldState {
 
   // ---- going on
   void nextMap();
-  // Leads nowhere yet: says why, if there is anything to say.
-  bool isShut(const std::string& side) const;
-  void sayShut(const std::string& side);
+  bool leads(const std::string& side) const;  // the world goes on there
   void startBattle(bool now = false);
   void warp();
-  bool leads(int cat) const;  // there is something where it would take one
   int warpID = -1;
 
   // ---- input
@@ -115,7 +112,6 @@ class Maps : public stage::Clip, public FieldState {
   };
   std::optional<Target> warpTarget;
   bool space = true;      // the action key was released since it last acted
-  bool shutSaid = false;  // why one can't go on here
   int secondTimer = 0;
   bool lost = false;
   int lostn = 0;

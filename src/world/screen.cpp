@@ -106,6 +106,7 @@ std::vector<battles::Wave> wavesOf(const Piece& text) {
 
 void readDeeds(const Piece& text, MapScreen::Deeds& deeds) {
   auto words = text.words();
+  deeds.when = conditionIn(words);
   for (std::size_t i = 0; i + 1 < words.size(); i += 2) {
     if (words[i] == "event") {
       deeds.events.emplace_back(words[i + 1].text);
@@ -181,7 +182,6 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
       musicAfter = {std::string(after("music after ").text), std::string(said)};
     else if (what == "left" || what == "right" || what == "up" || what == "down" || what == "note")
       continue;  // for people and tools
-    else if (first == "shut") shut.emplace(after("shut ").text, said);
     else if (what == "warps")
       for (auto& word : words) warps.push_back(word.whole());
     else if (what == "joins") joins = said;

@@ -36,7 +36,6 @@ struct MapScreen {
   std::string name, area, theme, music;
   bool border = false;                                   // leaves the area as it was
   std::pair<std::string, std::string> musicAfter;        // event, tune
-  std::map<std::string, std::string, std::less<>> shut;  // "left" -> the text that says why
   std::vector<int> warps;                                // points that open here
   std::string joins, medal;
   std::optional<bool> cave;
@@ -83,6 +82,7 @@ struct MapScreen {
   struct Deeds {
     std::vector<std::string> events;
     std::vector<int> switches;
+    Condition when;
   };
   Deeds solved, lit, switched;
 

@@ -158,7 +158,7 @@ void TargetMC::show(Mark& mark, const std::string& effect) {
 void TargetMC::draw(stage::Canvas& canvas) const {
   stage::Tint tint;
   if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
-  if (freeze) tint.to = stage::rgb(0xa8e6f6), tint.share = 0.55f;
+  if (freeze) tint.to = stage::rgb(0xa8e6f6), tint.share = 0.4f;
   canvas.push({}, tint);
   view.draw(canvas, *this);
   canvas.pop();

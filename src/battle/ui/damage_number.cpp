@@ -190,19 +190,22 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
     made.x = -540 + 15 * sideways;
     made.y = 50 + 5 * down;
   }
-  // The nearest place that nothing over the same head holds.
+  const Look look = lookOf(style, made.number);
+  made.half = stage::measureText(look.words, {.size = look.size}).width / 2 + (look.mark.empty() ? 4 : look.size);
+  // The nearest place that nothing holds; far from the head only what hangs over the same one counts.
   const auto [top, bottom] = made.room();
-  auto free = [&](double moved) {
+  auto free = [&](double moved, bool ownOnly) {
     const double from = made.y + top + moved, to = made.y + bottom + moved;
     if (from < 4 - stage::areaY) return false;
     for (auto& child : Battle::stage->children())
-      if (auto* other = dynamic_cast<DamageNumber*>(child.get()); other && other != &made && other->over == &over) {
+      if (auto* other = dynamic_cast<DamageNumber*>(child.get()); other && other != &made) {
+        if (other->over != &over && (ownOnly || std::abs(other->x - made.x) > other->half + made.half)) continue;
         const auto [above, below] = other->room();
         if (from < other->y + other->moved + below && to > other->y + other->moved + above) return false;
       }
     return true;
   };
-  for (double far = 0; far < 200 && !free(made.moved); far += 6) made.moved = made.moved > 0 ? -far : far;
+  for (double far = 0; far < 200 && !free(made.moved, far > 48); far += 6) made.moved = made.moved > 0 ? -far : far;
 }
 
 std::pair<double, double> DamageNumber::room() const {

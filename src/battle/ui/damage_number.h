@@ -41,7 +41,8 @@ class DamageNumber : public stage::Clip {
 
  private:
   const Target* over = nullptr;
-  double moved = 0;  // up or down, so that several over one head don't hide each other
+  double moved = 0;  // up or down, so that they don't hide each other
+  double half = 0;   // of its width
   // From top to bottom, round its own height.
   std::pair<double, double> room() const;
   mutable std::shared_ptr<const stage::Bitmap> drawn;

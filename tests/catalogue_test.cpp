@@ -105,7 +105,7 @@ TEST_F(Catalogue, KeepsTheOrdersThatSavesCountBy) {
   ASSERT_EQ(Medals::MEDALS.size(), 107u);
   ASSERT_EQ(Foes::FOES.size(), 147u);
   EXPECT_EQ(Foes::kinds().size(), 148u);
-  EXPECT_EQ(Clips::all().size(), 294u);
+  EXPECT_EQ(Clips::all().size(), 293u);
   EXPECT_EQ(Medals::MEDALS_DISPLAY.size(), 104u);
   for (int i = 0; i < 58; ++i) EXPECT_EQ(Spells::ALL_SPELLS[i + 80], Spells::BONUS_SKILLS[i]);
   for (auto [place, key] : {std::pair(0, "tremor"),

@@ -39,9 +39,19 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
     for (int frame = 1; frame <= clip.frames; ++frame)
       if (const Script* script = clip.at(frame))
         for (const Step& step : *script)
-          if (step.op == Op::skill) EXPECT_TRUE(seen(*art, frame)) << name << ", frame " << frame;
+          if (step.op == Op::skill) {
+            EXPECT_TRUE(seen(*art, frame)) << name << ", frame " << frame;
+          }
     EXPECT_FALSE(seen(*art, clip.frames + 1)) << name << " is still seen after its end";
   }
+  // Whoever strikes without a spell shows with what, from afar and where it lands.
+  for (int element = 0; element <= Element::NONE; ++element)
+    for (const char* piece : {"shot-", "struck-"}) {
+      const std::string name = piece + std::string(value(Element::Id(element)));
+      const EffectArt* art = EffectArt::find(name);
+      ASSERT_TRUE(art) << name;
+      EXPECT_TRUE(seen(*art, 3)) << name;
+    }
   EXPECT_TRUE(data::mistakes().empty());
   EXPECT_EQ(stage::logCount(), before);
 }

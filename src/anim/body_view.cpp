@@ -91,6 +91,11 @@ void BodyView::dress(const TargetMC& clip) {
 
 constexpr int dives = 3;  // ticks until somebody who burrows is under the ground
 
+bool BodyView::strikesFromAfar(const TargetMC& clip) {
+  const Motion& motion = Motion::of(clip.timeline, clip.frame());
+  return motion.kind == Motion::MOVE && motion.exit != Motion::ONWARD && !motion.label.starts_with("hit");
+}
+
 // Who crosses the stage within one tick is seen leaping there.
 stage::Point BodyView::leap(const TargetMC& clip) {
   const long now = stage::ticks();

@@ -19,6 +19,7 @@ anim::Figure heroAsDressed(int playerNo);
 class BodyView {
  public:
   void draw(stage::Canvas& canvas, const TargetMC& clip);
+  static bool strikesFromAfar(const TargetMC& clip);  // in what it does now
 
  private:
   void dress(const TargetMC& clip);

@@ -155,6 +155,21 @@ void TargetMC::show(Mark& mark, const std::string& effect) {
   mark.since = stage::ticks();
 }
 
+void TargetMC::seeShot(const Target& by, bool magic) {
+  const TargetMC* sender = by.graphic.get();
+  // Spells have pictures of their own; whoever ran here needs none.
+  if (!sender || sender == this || !Battle::stage->spellMCs.empty() || std::abs(sender->x - sender->ox) > 60) return;
+  if (!BodyView::strikesFromAfar(*sender)) return;
+  const bool plain = struckBy == Element::NONE;
+  std::string own = "shot-" + std::string(sender->name);
+  for (char& letter : own) letter = char(std::tolower(letter));
+  if (!anim::EffectArt::find(own) || (magic && !plain))
+    own = magic && plain ? "shot-magic" : "shot-" + std::string(::value(struckBy));
+  Shot& shot = shots[nextShot++ % shots.size()];
+  show(shot, own);
+  shot.from = {sender->getX(2), sender->getY(2)};
+}
+
 void TargetMC::draw(stage::Canvas& canvas) const {
   stage::Tint tint;
   if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
@@ -162,6 +177,20 @@ void TargetMC::draw(stage::Canvas& canvas) const {
   canvas.push({}, tint);
   view.draw(canvas, *this);
   canvas.pop();
+  for (const Shot& shot : shots) {
+    if (!shot.seen()) continue;
+    // Seen as its sender sees it: he is on the left.
+    const double side = shot.from.x > x ? -1 : 1;
+    auto here = [&](double px, double py) { return stage::Point{(px - x) * side, py - y}; };
+    const stage::Point hand = here(shot.from.x, shot.from.y);
+    anim::EffectScene flight;
+    flight.seed = unsigned(shot.since);
+    flight.target = {here(getX(1), getY(1)), here(getX(2), getY(2)), here(getX(4), getY(4))};
+    flight.caster = {{hand.x, hand.y + 50}, hand, {hand.x, hand.y - 50}};
+    canvas.push(stage::Matrix::at(0, 0, side / scaleX, 1 / scaleY));
+    shot.art->draw(canvas, shot.frame(), flight, anim::EffectArt::front);
+    canvas.pop();
+  }
   if (!struck.seen() && !thawed.seen() && !freeze) return;
   anim::EffectScene scene;
   scene.seed = unsigned(struck.since);

@@ -1,6 +1,7 @@
 // The body of a combatant on the battle stage. It holds the battle while a motion runs, runs to its target and back, and
 // calls its owner's actions at the moment when they land.
 #pragma once
+#include <array>
 #include <string>
 
 #include "anim/body_view.h"
@@ -42,6 +43,8 @@ class TargetMC : public TimelineClip {
 
   Target* owner() const override { return self; }
   bool isHero() const;
+  // Something flies here from somebody who strikes from his place; `magic` if it isn't a blow.
+  void seeShot(const Target& by, bool magic);
   void draw(stage::Canvas& canvas) const override;
 
  protected:
@@ -60,6 +63,11 @@ class TargetMC : public TimelineClip {
     bool seen() const { return art && frame() <= art->frames(); }
   };
   Mark struck, thawed;
+  struct Shot : Mark {
+    stage::Point from;  // where its sender's body is
+  };
+  std::array<Shot, 6> shots;  // the last ones
+  std::size_t nextShot = 0;
   void show(Mark& mark, const std::string& effect);
   void init();
   void thaw();

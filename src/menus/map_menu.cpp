@@ -151,11 +151,36 @@ class StripButton : public kit::Button {
   std::string menu, key;
 };
 
+// What would be good to do now. It stands clear of the strip, and a hand shows the button that it speaks of. A press
+// closes it.
+class FieldTip : public kit::Tip {
+ public:
+  FieldTip(const MapMenu& menu, const std::string& text, const StripButton& button)
+      : Tip("", text, 290), menu(menu), button(button) {
+    name = "tipBubble", touchable = true, tailAt = 20;
+  }
+  void draw(Canvas& canvas) const override {
+    if (menu.isTalking()) return;
+    Tip::draw(canvas);
+    const stage::Point corner = fromCanvas(button.toCanvas({56, 29}));
+    const double hop = 4 * std::abs(std::sin(double(stage::ticks()) / 6));
+    kit::draw(canvas, "cursor", corner.x + hop, corner.y + hop);
+  }
+
+ private:
+  const MapMenu& menu;
+  const StripButton& button;
+};
+
 // What a chest held, what somebody wants: up to three things, and what they were given for.
 class TreasureBox : public kit::Panel {
  public:
   TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods& paid)
       : Panel({0, 0, mode == MapMenu::EXCHANGE && !paid.empty() ? 392.0 : 200.0, 94}) {
+    for (auto& good : goods) caption += (caption.empty() ? "" : language() ? ", " : "、") + good.name();
+    if (mode == MapMenu::WANTED) caption = text("word.quest") + ' ' + caption;
+    const double needs = stage::measureText(caption, kit::heading(14)).width + 56;
+    hitBox.width = std::clamp(needs, hitBox.width, 392.0);
     double x = 16;
     auto add = [&](const Good& good, bool wanted, bool enabled) {
       auto& slot = make<kit::Slot>(good.icon(), wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label());
@@ -168,7 +193,6 @@ class TreasureBox : public kit::Panel {
       if (!paid.empty()) x = 208;
     }
     for (auto& good : goods) add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
-    caption = mode == MapMenu::WANTED ? text("word.quest") : goods.size() == 1 ? goods[0].name() : "";
     arrow = mode == MapMenu::EXCHANGE && !paid.empty();
     auto& close = make<kit::Button>(22, 20, "x", "red");
     close.name = "close", close.textSize = 11;
@@ -433,12 +457,15 @@ void MapMenu::hideTip() {
 void MapMenu::showTipBubbles() {
   if (!Options::showTips) return hideTip();
   if (isTalking() || maps->busy || find("tipBubble")) return;
-  static constexpr stage::Point places[] = {{443, 10}, {655, 10}, {372, 10}, {570, 55}, {600, 55}, {500, 55}, {580, 10}};
-  for (std::size_t i = 0; i < 7; ++i) {
+  static constexpr const char* about[] = {"skills", "forge", "items", "save", "options", "goals", "equips"};
+  for (std::size_t i = 0; i < std::size(about); ++i) {
     if (!tipStartFlag[i] || tipCompleteFlag[i]) continue;
-    auto& tip = make<kit::Tip>("", text("tip." + std::to_string(i)), 330);
-    tip.name = "tipBubble";
-    tip.x = places[i].x + 45, tip.y = places[i].y;
+    if (tipClosed[i]) return;
+    auto& button = static_cast<StripButton&>(*strip->find(about[i]));
+    auto& tip = make<FieldTip>(*this, text("tip." + std::to_string(i)), button);
+    tip.x = strip->x + button.x + 33, tip.y = strip->y + 401;
+    tip.hitBox = tip.placed();
+    tip.onPress = [this, i] { tipClosed[i] = true, hideTip(); };
     tip.setDepth(textbox->depth());
     return;
   }

@@ -14,6 +14,8 @@ namespace battles {
 struct Wave;
 }
 
+struct FoeKind;
+
 namespace Game {
 
 inline const std::string BATTLE = "battle", MAP = "map", MAIN_MENU = "main menu";
@@ -27,6 +29,7 @@ inline std::vector<Player*> party;  // in party order; three fight, a fourth sta
 inline int battleNo = 0, mapNo = 0;
 inline int background = 11;
 inline const std::vector<battles::Wave>* foes = nullptr;
+inline const FoeKind* met = nullptr;  // whom the hero touched on the map: he looks the same in battle
 inline bool respawnable = false;
 // Screen column and row, hero's column and row: where the map takes up again. Empty: nowhere.
 inline std::vector<int> tempSave;

@@ -59,6 +59,7 @@ void MapFoe::fight(MapPlayer& hero) {
   }
   hero.busy = true;
   Game::battleNo = number;
+  Game::met = unseen ? nullptr : Foes::find(plan.word(0));
   Game::mapNo = maps.screenNo();
   maps.startBattle();
 }

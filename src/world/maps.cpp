@@ -479,12 +479,37 @@ void Maps::findPath(Cell to, bool reuse) {
     path.push_back(at);
 }
 
+// Whoever stands on a cell fills the one above it, too, with head and hat, and a board stands behind the cell where it is
+// read: a press on what one sees means the cell that it belongs to. The middle of a free cell always means that cell.
+Cell Maps::meant(stage::Point at) const {
+  const Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT}, below = cell + stepTo(DOWN);
+  if (!cell.inside() || !below.inside()) return cell;
+  const int there = tileAt(below);
+  if (tileAt(cell) == PERSON && there == COUNTER) return below;  // shops are kept over the counter
+  if (usable(tileAt(cell))) return cell;
+  const bool blocked = tileAt(cell) == WALL;
+  if ((there == PERSON || there == FOE) && (blocked || at.y > cell.y * CELL_HEIGHT + 22))
+    return there == PERSON ? meant({at.x, below.y * CELL_HEIGHT + 20.0}) : below;
+  if (!blocked) return cell;
+  if (there == SIGN_SPOT) return below;
+  // A landmark is one picture over several cells.
+  const char picture = screen->at(cell);
+  if (picture < '1' || picture > '9') return cell;
+  for (int i = 0; i < COLUMNS * ROWS; ++i) {
+    const Cell part = Cell::at(i), front = part + stepTo(DOWN);
+    if (screen->at(part) != picture) continue;
+    if (tileAt(part) == FACED_SIGN) return part;
+    if (front.inside() && tileAt(front) == SIGN_SPOT) return front;
+  }
+  return cell;
+}
+
 // A press walks to that cell, or beside what stands there and acts on it.
 void Maps::select() {
   keyIsDown.clear();
   if (!player || busy || Options::keyboard || (player->busy && path.empty()) || !player->cell.inside()) return;
   stage::Point at = fromCanvas(stage::pointer());
-  Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
+  Cell cell = meant(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
   moveMap = cell.y == ROWS - 1 && cell.x > 0      ? DOWN
             : cell.y == 0 && cell.x < COLUMNS - 1 ? UP
@@ -512,7 +537,7 @@ void Maps::select() {
     findPath(cell);
     if (path.empty() && cell != player->cell) moveMap.clear();
   }
-  if (path.empty() && interact.empty() && moveMap.empty()) return;
+  if (path.empty() && interact.empty() && moveMap.empty()) return clearText();  // who can't go there turns the page
   if (menu.isTalking()) clearText(true);
   find("cursor")->visible = false;  // until the pointer moves again: it would hide the hero
   player->move();
@@ -522,7 +547,7 @@ void Maps::highlight() {
   auto* marker = static_cast<CellMarker*>(find("cursor2"));
   auto* pointer = static_cast<Pointer*>(find("cursor"));
   stage::Point at = fromCanvas(stage::pointer());
-  Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
+  Cell cell = meant(at);
   bool shown = !Options::keyboard && !busy && at.x >= 0 && at.y >= 0 && cell.inside() &&
                stage::touchedAt(stage::pointer()) == this;
   marker->visible = pointer->visible = shown;

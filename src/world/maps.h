@@ -70,6 +70,7 @@ class Maps : public stage::Clip, public FieldState {
   static inline std::set<std::string> keyIsDown;
   void handleKeys();
   void clearText(bool advance = false);
+  Cell meant(stage::Point at) const;  // by whoever points there
   void select();          // a press on the field
   void highlight();       // the pointer over a cell
   std::vector<int> path;  // cells to walk, the next one last

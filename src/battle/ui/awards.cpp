@@ -11,6 +11,7 @@
 #include "shell/gui.h"
 #include "shell/options.h"
 #include "stage/sound.h"
+#include "stage/stage.h"
 
 using stage::Canvas;
 using stage::Matrix;
@@ -128,8 +129,10 @@ class AwardFader : public stage::Clip {
     if (now == 25) panel.x = home;
     if (now >= 20) static_cast<Stars*>(panel.find("stars"))->age = now - 20;
     if (now >= 28 && now <= 77) panel.inc();
-    if (now == 78)
+    if (now == 78) {
       for (const char* shown : {"done", "cont"}) panel.find(shown)->visible = true;
+      panel.listen();
+    }
     if (now == 79) stop();
   }
 
@@ -184,6 +187,16 @@ AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
   cont = &make<kit::Label>(text("battle.continue"), style, "cont");
   cont->x = 18;
   fader = &make<AwardFader>(*this);
+}
+
+// A press anywhere goes on.
+void AwardDisplay::listen() {
+  const stage::Point corner = fromCanvas({0, 0});
+  hitBox = {corner.x, corner.y, stage::canvasWidth, stage::canvasHeight};
+  hand = false;
+  onPress = [this] {
+    if (done->visible) done->onUse();
+  };
 }
 
 void AwardDisplay::popIn() { fader->go("popin"); }

@@ -14,6 +14,7 @@ class AwardDisplay : public stage::Clip {
   void popIn();
   void init();  // pays
   void inc();   // one step of counting up
+  void listen();
   void draw(stage::Canvas& canvas) const override;
 
  private:

@@ -574,6 +574,15 @@ TEST_F(BattleRules, TheCalledTakeThePlacesOfTheFallen) {
   EXPECT_NE(&foe(1).kind, slime);
 }
 
+TEST_F(BattleRules, WhatAFoeGivesToAllIsItsOwnGift) {
+  Options::difficulty = Options::HARD;
+  pose({&vuza()}, {{"DogFriend", 5}, {"DogWolf", 5}});  // their bonuses are 10 and 50
+  Skills::setUser(&foe());
+  foe().call(Name("special3"), 0);
+  EXPECT_EQ(foe(0).buffs[Stats::EVADE], 130);
+  EXPECT_EQ(foe(1).buffs[Stats::EVADE], 130);
+}
+
 TEST_F(BattleRules, ASlimedHeroComesBack) {
   begin({&vuza(), Players::player1}, {{{"SlimeGreen", 1}}}, 20);
   settle();

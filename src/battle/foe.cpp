@@ -220,6 +220,10 @@ double Foe::answer(const Ask& ask) {
     case Fact::clip: return graphic ? graphic->field(ask.name) : 0;
     case Fact::argument: return argument;
     case Fact::unspawned: return unspawned;
+    // What one foe gives to all is as strong as the giver's own bonus makes it.
+    case Fact::difBonus:
+      if (Skills::user && !Skills::user->isPlayer) return static_cast<Foe*>(Skills::user)->difBonus;
+      return difBonus;
     default: return battleFact(ask, this, graphic.get());
   }
 }

@@ -391,6 +391,150 @@ TEST_F(BattleRules, EveryEffectLandsItsHits) {
   Spells::all() = before;
 }
 
+// ---------------------------------------------------------------- growing
+
+// Each foe beside one of the same level in the first round of the story, on normal difficulty.
+TEST_F(BattleRules, FoesGrowWithTheRoadAndTheDifficulty) {
+  using namespace Options;
+  struct Case {
+    const char* name;
+    std::function<void()> change;
+    int level;
+    double attack, health, evade, experience;
+  };
+  const Case cases[] = {
+      {"without difficulty", [] { difficulty = ZERO; }, 10, 0.25, 5 / 9.0, 1, 1},
+      {"epic", [] { difficulty = EPIC; }, 10, 2, 13 / 9.0, 1, 1},
+      {"second round", [] { SaveData::questNo = 2; }, 35, 1.3, 1, 1, 4.5},
+      {"third round", [] { SaveData::questNo = 3; }, 46, 1.5, 1, 1, 8},
+      {"called by another", [] { SaveData::questNo = 2, Foe::spawnedFoe = true; }, 10, 1.3, 1, 1, 1},
+      {"on the mountain", [] { Global::battleMode = true; }, 11, 1, 1, 1, 0},
+      {"endless", [] { Global::battleMode = Global::endlessBattle = true, Global::endlessBattleWave = 12; }, 13, 1.5,
+       10 / 9.0, 0.9, 0},
+      {"bulky, yet feeble", [] { bulkyFoes = feebleFoes = true; }, 10, 1, 0.9, 1, 1},
+      {"offensive, evasive", [] { offensiveFoes = evasiveFoes = true; }, 10, 1.3, 1, 1.1, 1},
+  };
+  const FoeKind& bear = *::Foes::find("BearBrown");
+  for (const Case& one : cases) {
+    const Foe usual(bear, one.level);
+    one.change();
+    const Foe foe(bear, 10);
+    EXPECT_EQ(foe.level, one.level) << one.name;
+    EXPECT_NEAR(foe.getStat(Stats::ATTACK) / usual.getStat(Stats::ATTACK), one.attack, 0.001) << one.name;
+    EXPECT_NEAR(double(foe.maxHP) / usual.maxHP, one.health, 0.001) << one.name;
+    EXPECT_EQ(foe.realHP, foe.maxHP) << one.name;
+    EXPECT_NEAR(foe.getStat(Stats::EVADE) / usual.getStat(Stats::EVADE), one.evade, 0.001) << one.name;
+    EXPECT_NEAR(double(foe.EXP) / usual.EXP, one.experience, 0.01) << one.name;
+    EXPECT_EQ(foe.SP, usual.SP) << one.name;
+    clearCheats();
+    difficulty = NORMAL;
+    SaveData::questNo = 1;
+    Global::battleMode = Global::endlessBattle = false;
+  }
+}
+
+// ---------------------------------------------------------------- what isn't a plain hit
+
+TEST_F(BattleRules, FoodDoesWhatItsKindAndItsPictureSay) {
+  pose({&vuza(), Players::player1}, {{"SlimeGreen", 1}});
+  struct Case {
+    const char* item;
+    int health, magic, limit;  // of 1000, 100, 100
+    int healthAfter, magicAfter, limitAfter;
+    bool works;
+    std::pair<Stats::Id, int> change = {Stats::ATTACK, 100};
+  };
+  const Case cases[] = {
+      {"kiwi", 100, 50, 0, 400, 50, 0, true},
+      {"kiwi", 1000, 50, 0, 1000, 50, 0, false},
+      {"muffin", 100, 20, 0, 100, 70, 0, true},
+      {"chicken", 1000, 20, 0, 1000, 100, 0, true},
+      {"chicken", 1000, 100, 0, 1000, 100, 0, false},
+      {"beer", 100, 50, 0, 100, 50, 0, true, {Stats::ATTACK, 170}},
+      {"softdrink", 100, 50, 0, 100, 50, 0, true, {Stats::ACCURACY, 170}},
+      {"energydrink", 100, 50, 0, 100, 50, 0, true, {Stats::EVADE, 170}},
+      {"milk", 100, 50, 0, 100, 50, 0, true, {Stats::MAGIC_ATTACK, 170}},
+      {"orangejuice", 1000, 50, 0, 1500, 50, 0, true, {Stats::HP, 170}},
+      {"sauce", 100, 50, 30, 100, 50, 100, true},
+      {"sauce", 100, 50, 100, 100, 50, 100, false},
+  };
+  Player& eater = vuza();
+  for (const Case& one : cases) {
+    plain(eater);
+    eater.base[Stats::MP] = 100;
+    eater.setHPMP();
+    eater.realHP = one.health, eater.realMP = one.magic, eater.limit = one.limit;
+    Battle::selectedSkill = Items::find(one.item);
+    EXPECT_EQ(eater.eatItem(), one.works) << one.item;
+    EXPECT_TRUE(settle()) << one.item;
+    EXPECT_EQ(eater.realHP, one.healthAfter) << one.item;
+    EXPECT_EQ(eater.realMP, one.magicAfter) << one.item;
+    EXPECT_EQ(eater.limit, one.limitAfter) << one.item;
+    EXPECT_EQ(eater.buffs[one.change.first], one.change.second) << one.item;
+  }
+  // Whoever serves in the right clothes doubles it.
+  plain(eater);
+  eater.realHP = 100;
+  Battle::currentPlayer = Players::player1;
+  Players::player1->armor = Equips::casualshirt;
+  Battle::selectedSkill = Items::find("kiwi");
+  eater.eatItem();
+  EXPECT_EQ(eater.realHP, 700);
+}
+
+TEST_F(BattleRules, SomeEffectsDoMoreThanHit) {
+  std::vector<Player*> heroes{&vuza(), Players::player1, Players::player2, Players::player3};
+  pose(heroes, {{"SlimeGreen", 1}, {"BearBrown", 1}});
+  const std::vector<Spell> before = Spells::all();
+  for (Spell& spell : Spells::all()) spell.randomness = spell.critical = 0, spell.level = 1;
+  Player &zari = *Players::player1, &waiting = *Players::player3;
+  using S = Status;
+  struct Case {
+    const char* effect;
+    bool byHero, onHero;
+    std::function<void()> prepare;
+    std::function<double()> outcome;
+    double expected;
+  };
+  auto lost = [&] { return 1e6 - foe().realHP; };
+  const Case cases[] = {
+      {"teradrill", true, false, [&] { foe().buffs[Stats::DEFENCE] = foe().buffs[Stats::MAGIC_DEFENCE] = 50; }, lost, 0},
+      {"soularrow", true, false, [&] { foe().buffs[Stats::EVADE] = 150, vuza().buffs[Stats::ATTACK] = 160; },
+       [&] { return vuza().buffs[Stats::EVADE] + vuza().buffs[Stats::ATTACK]; }, 310},
+      {"manadrain", false, true, [&] { vuza().realMP = 7; }, [&] { return vuza().realMP; }, 3},
+      {"manadrain", false, true, [&] { vuza().realMP = 7, foe().isHard = true; }, [&] { return vuza().realMP; }, 1},
+      {"genesis", true, false, [&] { waiting.dead = true, waiting.realHP = 0; },
+       [&] { return 10 * !waiting.dead + zari.status[S::AUTOLIFE]; }, 15},
+      {"ancientmonolith", true, false, [&] { zari.dead = true, vuza().status[S::DEFEND] = 3; },
+       [&] { return 10 * vuza().status[S::DEFEND] + zari.status[S::DEFEND] + waiting.status[S::DEFEND]; }, 10},
+      {"revive", true, true, [] {}, [&] { return vuza().status[S::AUTOLIFE]; }, 3},
+      {"guardian", false, false, [] {}, [&] { return foe().buffs[Stats::DEFENCE] + foe().buffs[Stats::EVADE]; }, 275},
+      {"sacrifice", true, false, [&] { vuza().status[S::MORALE] = vuza().status[S::CURSE] = 3; },
+       [&] { return 10 * vuza().dead + vuza().status[S::MORALE] + vuza().status[S::CURSE]; }, 10},
+      {"sacrifice", true, false, [&] { vuza().status[S::CURSE] = 3, vuza().status[S::AUTOLIFE] = 1; },
+       [&] { return 10 * vuza().dead + vuza().status[S::CURSE]; }, 13},
+      {"remedy", false, false, [&] { foe().realHP = 1, foe().hit2HP = 9; }, [&] { return std::round(foe().realHP / 1e5); }, 2},
+      {"snow", false, true, [] {}, [&] { return foe(1).realHP < 1e6 && zari.realHP < 1e6; }, 1},
+  };
+  for (const Case& one : cases) {
+    for (Target* all : std::initializer_list<Target*>{heroes[0], heroes[1], heroes[2], heroes[3], &foe(0), &foe(1)}) {
+      plain(*all);
+      all->base[Stats::HP] = 1e6;
+      all->setHP();
+    }
+    foe().isHard = false;
+    Battle::selectedTarget = one.onHero ? static_cast<Target*>(&vuza()) : &foe();
+    Battle::targetType = Target::ONE_ENEMY;
+    if (one.byHero) Battle::selectedSkill = Spells::find(one.effect);
+    Skills::setUser(one.byHero ? static_cast<Target*>(&vuza()) : &foe());
+    one.prepare();
+    Skills::land(one.effect);
+    EXPECT_EQ(one.outcome(), one.expected) << one.effect;
+    settle();
+  }
+  Spells::all() = before;
+}
+
 // ---------------------------------------------------------------- every motion ends
 
 TEST_F(BattleRules, EveryMotionLetsTheBattleGoOn) {
@@ -503,6 +647,67 @@ TEST_F(BattleRules, AnEndlessBattleCountsItsWaves) {
   EXPECT_TRUE(Medals::find("endlessbattles1")->unlocked);
   battles::generateEndlessBattleWave(false);
   EXPECT_EQ(Global::endlessBattleWave, 12);
+}
+
+// Burning, regeneration and those who wait have their moment in each round.
+TEST_F(BattleRules, ARoundGoesInItsOrder) {
+  begin({&vuza(), Players::player1, Players::player2, Players::player3}, {{{"SlimeGreen", 1}}});
+  settle();
+  for (Target* one : std::initializer_list<Target*>{&vuza(), Players::player1, Players::player2, Players::player3, &foe()}) {
+    plain(*one);
+    one->immortal = true;
+    one->status[Status::CURSE] = one->status[Status::MORALE] = 5;
+  }
+  Player& waiting = *Players::player3;
+  waiting.realHP = 100;
+  std::string story;
+  for (int phase = 0, turn = 0; turn < 3; ++turn) {
+    pilot::command("tactics", Spells::skip);
+    for (int i = 0; i < 3000 && !Battle::menu->turnStarted; ++i) {
+      while (Battle::menu->speaking()) Battle::menu->nextText();
+      stage::tick();
+      if (phase == Battle::turnPhase) continue;
+      phase = Battle::turnPhase;
+      for (const Target* one : std::initializer_list<Target*>{&vuza(), &foe(), &waiting})
+        story += std::to_string(one->status[Status::CURSE]) + std::to_string(one->status[Status::MORALE]) + " ";
+      story += std::to_string(waiting.realHP) + ", ";
+    }
+  }
+  EXPECT_EQ(story, "45 54 45 100, 44 44 44 300, 44 44 44 300, ");
+}
+
+TEST_F(BattleRules, SurprisesChangeWhoMayAct) {
+  for (bool surprised : {true, false}) {
+    Options::surpriseAttack = surprised, Options::preemptiveStrike = !surprised;
+    begin({&vuza(), Players::player1}, {{{"SlimeGreen", 1}}, {{"SlimeGreen", 1}}});
+    EXPECT_FALSE(vuza().turnTaken);
+    settle();
+    foe().graphic->animate("die");
+    pilot::command("tactics", Spells::skip);
+    while (Battle::wave < 2) stage::tick();
+    EXPECT_EQ(vuza().turnTaken, surprised);
+    EXPECT_EQ(Players::player1->turnTaken, surprised);
+    Game::endBattle();
+  }
+}
+
+TEST_F(BattleRules, WhoCountersLastStrikesFirst) {
+  Player &zari = *Players::player1, &duzeror = *Players::player2;
+  begin({&vuza(), &zari, &duzeror}, {{{"SlimeGreen", 1}, {"SlimeGreen", 1}}});
+  settle();
+  vuza().weapon = Equips::find("silverfang");
+  duzeror.weapon = Equips::find("wreckingrod");
+  for (Foe* one : Battle::foes) one->immortal = true;
+  for (Player* one : Battle::players) one->lastAttacker = &foe(), Battle::counterStack.push_back(one);
+  zari.status[Status::STUN] = 2;  // can't any more
+  std::string order;
+  pilot::command("tactics", Spells::skip);
+  for (const Player* last = nullptr; !Battle::menu->turnStarted; stage::tick()) {
+    while (Battle::menu->speaking()) Battle::menu->nextText();
+    if (Battle::currentPlayer != last && Battle::currentPlayer) order += Battle::currentPlayer->graphicType + " ";
+    last = Battle::currentPlayer;
+  }
+  EXPECT_EQ(order, "Vuza Duzeror Vuza ");  // skips, then both strike back
 }
 
 TEST_F(BattleRules, WhoWaitsTakesTheFallensPlace) {

@@ -295,7 +295,8 @@ void TargetMC::perform(const Step& step) {
     case Op::done: done(); break;
     case Op::dead: dead(); break;
     case Op::stand: stand(); break;
-    case Op::idle: break;  // the figure reads hero and double from this clip
+    case Op::idle:
+    case Op::bow: break;  // the figure sees from this clip who it is and what it does
     case Op::run: run(); break;
     case Op::home: resetXY(); break;
     case Op::swap: swap(); break;
@@ -327,7 +328,6 @@ void TargetMC::perform(const Step& step) {
       setField(Name("eye1"), 6 + chance().below(2));
       setField(Name("eye2"), 6 + chance().below(2));
       break;
-    case Op::bow: bow = number(0); break;
     case Op::own: Text::own(Lines(step.id), playerNo); break;
     case Op::miss: DamageNumber::displayDamage(DamageNumber::MISS, 0, *self); break;
     case Op::drainage: drainage(); break;

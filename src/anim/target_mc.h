@@ -19,7 +19,6 @@ class TargetMC : public TimelineClip {
   std::string lastAnim;
   int playerNo = 0;         // heroes, and their doubles
   bool zombieMode = false;  // a double
-  int grave = 0, bow = 0;   // pictures that parts of a hero show
   double X = 0, Y = 0;      // the step of each run
   double ox = 0, oy = 0;    // home
   bool swapped = false;     // drawn in front of its target

@@ -120,8 +120,7 @@ TEST_F(Title, SavesTravelAsFiles) {
 }
 
 TEST_F(Title, RestsInTheBackground) {
-  Main::play();
-  play("wait 2\npress language1\nwait 3\nkey escape\nwait 14\nkey escape\nwait 14\npress newGame\nwait 100");
+  play("start\npress language1\nwait 3\nkey escape\nwait 14\nkey escape\nwait 14\npress newGame\nwait 100");
   const int before = SaveData::playTime;
   stage::input({stage::Input::deactivate});
   play("wait 90");
@@ -134,8 +133,7 @@ TEST_F(Title, RestsInTheBackground) {
 }
 
 TEST_F(Title, KeysAreEnough) {
-  Main::play();
-  play(R"(wait 2
+  play(R"(start
 key down
 key right
 key return
@@ -151,6 +149,15 @@ key return
 wait 14)");
   EXPECT_EQ(language(), ENGLISH);
   EXPECT_TRUE(stage::root().find("mainMenu.medals"));
+}
+
+TEST_F(Title, CanBeSilencedOnTheFirstPicture) {
+  play("start\npress languageSelect.sound\nwait 2");
+  EXPECT_EQ(Options::sound, 0);
+  Options::load();
+  EXPECT_EQ(Options::sound, 0);
+  play("press languageSelect.sound\nwait 2");
+  EXPECT_EQ(Options::sound, 80);
 }
 
 TEST_F(Title, AHundredIdolsAreAMedal) {

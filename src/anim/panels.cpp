@@ -210,12 +210,14 @@ void Button::draw(Canvas& canvas) const {
     double left = caption.empty() ? (hitBox.width - size) / 2 : iconSize ? 14 : 4;
     canvas.picture(icon, Matrix::at(left, top + (high - size) / 2 + 0.5, size / 50, size / 50),
                    {enabled ? 1.f : 0.45f});
-    double taken = iconSize ? size : size - 2;
-    room.x += taken, room.width -= taken;
+    double taken = iconSize ? size + 12 : size - 2;
+    room.x += taken, room.width -= taken + (iconSize ? 12 : 0);
   }
   if (caption.empty()) return;
   TextStyle style = onButton(ground, textSize);
   if (!enabled) style.colour = stage::rgb(0xe9e9f2);
+  if (iconSize)  // one line beside a large icon
+    if (double wide = stage::measureText(caption, style).width; wide > room.width) style.size *= 0.96 * room.width / wide;
   writeIn(canvas, room, caption, style);
 }
 

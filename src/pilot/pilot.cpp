@@ -270,6 +270,10 @@ bool Pilot::run(const std::string& line) {
     stage::input({Input::release, at});
     do tick();
     while (Game::maps && (Game::maps->busy || (Game::maps->player && Game::maps->player->busy)) && !Game::maps->menu.isTalking());
+  } else if (command == "start") {
+    stage::clear();
+    Main::play();
+    tick(2);
   } else if (command == "newgame") {
     return begin(*this, 0);
   } else if (command == "load") {

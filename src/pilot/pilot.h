@@ -8,7 +8,8 @@
 //   print NAME             shot FILE.png                  profile            what the player would see
 //   party Vuza:4 Zari:4    heroes and their levels        auto on|off        somebody plays the battles
 //   read                   closes all that is said; in battle until a hero's turn
-//   newgame                from the title                save N  load N     slots 1 to 7, 8 is the autosave
+//   start                  from the very first picture   newgame            from the title
+//   save N  load N         slots 1 to 7, 8 is the autosave
 //   page NAME              of the title ("medals")
 //   language N             0 Chinese, 1 English ...       debug WHAT         items, equips, skills, bestiary ...
 //   map 33 [X Y]           the hero on that screen        walk X Y           to that cell, or beside what stands there

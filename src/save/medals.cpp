@@ -40,9 +40,10 @@ int faultsIn(const Json& record) {
 
 void take(const Json& record) {
   const Json &medals = record["medals"], &aces = record["aces"];
-  MainMenu::gallery = record["gallery"].truth();
-  MainMenu::title = std::clamp(record["title"].whole(1), 1, 5);
-  if (!medals.isArray()) return;
+  const bool whole = medals.isArray();
+  MainMenu::gallery = whole && record["gallery"].truth();
+  MainMenu::title = whole ? std::clamp(record["title"].whole(1), 1, 5) : 1;
+  if (!whole) return;
   for (std::size_t i = 0; i < MEDALS.size(); ++i) {
     MEDALS[i]->unlocked |= medals.at(i).truth();
     if (!aces.isNull()) MEDALS[i]->aced = aces.at(i).truth();

@@ -1,6 +1,8 @@
 // Switches for developers, off in play, and operations that set a game up quickly.
 #pragma once
 
+#include "data/spells.h"
+
 class Player;
 
 namespace Debug {
@@ -11,7 +13,8 @@ inline bool bestiary = false;        // every foe counts as scanned
 inline bool moreAutoSkills = false;  // summoning equipment and counters always work
 inline bool skipBattles = false;     // touching a foe beats it
 inline bool trailerMode = false;     // no medals, no menu while somebody acts
-inline bool noMusic = false, allSpells = false;
+inline bool noMusic = false;
+inline bool& allSpells = Spells::debugAllSpells;  // skills keep their levels when a game begins
 inline bool weakFoes = false;  // three health points each
 
 void display();  // once a tick: the pump of the battle, and the numbers of the overlay

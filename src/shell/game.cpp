@@ -6,6 +6,8 @@
 #include "menus/map_menu.h"
 #include "save/medals.h"
 #include "shell/bgm.h"
+#include "shell/options.h"
+#include "shell/wrapper.h"
 #include "world/map_data.h"
 #include "world/map_player.h"
 #include "world/maps.h"
@@ -58,6 +60,9 @@ void endBattle() {
       for (Equip* piece : hero->worn())
         if (piece) ++piece->uses;
   if (win && mapNo && !tempSave.empty()) Maps::foeData[mapNo][battleNo] = respawnable ? Maps::RETURNS : Maps::DONE;
+  if (win || gameOver)
+    Wrapper::count(win ? "Win" : "Lose", "M" + std::to_string(mapNo) + "_B" + std::to_string(battleNo));
+  Options::trackOptions();
   fleeable = true;
   foes = nullptr;
   Battle::teardown();

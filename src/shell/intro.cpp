@@ -25,7 +25,7 @@ double shown(int frame, int first, int last, int fade) {
 // A slime hops in and falls asleep on the name.
 class Splash : public Clip {
  public:
-  explicit Splash(MainMenu& menu) : Clip("splash"), menu(menu), slime(anim::Figure::foe("Slime", 1)) {
+  explicit Splash(MainMenu& menu) : Clip("skip"), menu(menu), slime(anim::Figure::foe("Slime", 1)) {
     frames = 93;
     hitBox = all;
     onPress = [this] { this->menu.fadeTo(MainMenu::INTRO); };
@@ -35,19 +35,31 @@ class Splash : public Clip {
   }
   void draw(Canvas& canvas) const override {
     canvas.fill(all, stage::rgb(0x14122c));
-    float seen = float(shown(frame(), 4, 92, 12));
-    double hop = frame() < 40 ? std::abs(std::sin(frame() / 40.0 * 3 * 3.14159)) * 70 : 0;
-    canvas.push(stage::Matrix::at(350 - std::max(0, 40 - frame()) * 8, 236 - hop), {seen});
-    slime.draw(canvas, frame());
-    canvas.pop();
-    auto style = kit::heading(30);
-    style.align = stage::TextStyle::centre;
+    static const stage::Picture valley("places/title/background.svg");
+    const float seen = float(shown(frame(), 0, 92, 12));
     canvas.push({}, {seen});
+    canvas.picture(valley, stage::Matrix::at(all.x, all.y));
+    canvas.fill(all, stage::rgb(0x181a48, 0.8));
+    auto style = kit::heading(34);
+    style.align = stage::TextStyle::centre;
     kit::write(canvas, 350, 262, text("splash.maker"), style);
+    const bool asleep = frame() > dozes;
+    const double hop = frame() < arrives ? std::abs(std::sin(frame() / double(arrives) * 3 * 3.14159)) * 70 : 0;
+    canvas.push(stage::Matrix::at(350 - std::max(0, arrives - frame()) * 11, 262 - hop, 1.25, 1.25));
+    slime.draw(canvas, frame(), asleep ? anim::Pose{"doze", std::min(0.5, (frame() - dozes) / 60.0)} : anim::Pose{});
+    canvas.pop();
+    for (int z = 0; z < 3; ++z) {
+      const int age = frame() - dozes - 4 - 9 * z;
+      if (age <= 0) continue;
+      style.size = 16 + 5 * z;
+      style.colour = kit::text;
+      kit::write(canvas, 412 + 18 * z + 3 * std::sin(age / 6.0), 146 - 24 * z - age * 0.3, "z", style);
+    }
     canvas.pop();
   }
 
  private:
+  static constexpr int arrives = 36, dozes = 46;  // frames
   MainMenu& menu;
   anim::Figure slime;
 };

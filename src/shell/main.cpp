@@ -28,7 +28,7 @@
 
 namespace Main {
 
-static bool showIntro = false;  // tools go straight to the title
+static bool showIntro = false;  // once, when the game is really played; tools go straight to the title
 
 void start() {
   data::load();
@@ -71,8 +71,7 @@ void initState() {
 
 void initMore() {
   initState();
-  static bool intro = true;
-  stage::root().make<MainMenu>(std::exchange(intro, false) && showIntro && !Debug::skipIntros);
+  stage::root().make<MainMenu>(std::exchange(showIntro, false) && !Debug::skipIntros);
 }
 
 // In the background the game stands still, silently, and no play time passes.
@@ -91,6 +90,7 @@ static void wake() {
 void play() {
   start();
   showIntro = true;
+  Options::initWindow();
   Wrapper::open();
   Wrapper::log("STARTING VALDRUNE 4!");
   stage::Canvas glove;
@@ -108,7 +108,8 @@ void play() {
     if (auto* title = stage::root().find("mainMenu")) SaveMenu::load(*title, dropped.key);
   });
   // Better told now than after an evening of play.
-  stage::writeStore("VDR4test", stage::Json("this is to check if files can be created on this computer."),
+  stage::writeStore("VDR4test",
+                    stage::Json::object({{"derp", "this is to check if files can be created on this computer."}}),
                     [page = stage::Link<LanguageSelect>(languages)](bool written) {
                       if (!written && page) Question::tell(*page, text("save.cannotWrite"));
                     });

@@ -7,6 +7,8 @@
 #include "save/record.h"
 #include "save/save_data.h"
 #include "shell/game.h"
+#include "shell/links.h"
+#include "shell/mini_options.h"
 #include "shell/minigame.h"
 #include "shell/options.h"
 #include "shell/question.h"
@@ -120,4 +122,7 @@ LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSel
     choice.name = "language" + std::to_string(i);
     choice.textSize = 22;
   }
+  title::sequel(*this);
+  auto& switches = make<MiniOptions>(false);
+  switches.x = 893 - stage::areaX, switches.y = 511 - stage::areaY;
 }

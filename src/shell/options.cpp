@@ -193,7 +193,7 @@ void toggleQuality() {
 
 void toggleFullscreen() {
   fullscreenMode = !fullscreenMode;
-  if (Wrapper::connected) Wrapper::sendMessage("toggleFullscreen", {fsmode, fullscreenMode});
+  if (Wrapper::messagesEnabled) Wrapper::sendMessage("toggleFullscreen", {fsmode, fullscreenMode});
   else stage::setFullscreen(fullscreenMode);
 }
 
@@ -204,7 +204,7 @@ void refreshResolution() {
 }
 
 void initWindow() {
-  if (Wrapper::connected) Wrapper::sendMessage("setWindowSize" + std::to_string(windowSize));
+  if (Wrapper::messagesEnabled) Wrapper::sendMessage("setWindowSize" + std::to_string(windowSize));
   else stage::setWindowSize(windowSize);
 }
 
@@ -218,6 +218,14 @@ void exitGame() {
   Wrapper::sendMessage("exitGame");
   stage::leave();
 }
-void trackOptions() {}
+
+void trackOptions() {
+  for (std::string_view one :
+       {difficulties[difficulty], qualities[quality], std::string_view(sound ? "soundOn" : "soundOff"),
+        std::string_view(music ? "musicOn" : "musicOff"), std::string_view(keyboard ? "keyboard" : "mouse"),
+        std::string_view(idleBackgrounds ? "bgsOn" : "bgsOff"), std::string_view(idleFoes ? "foesOn" : "foesOff"),
+        std::string_view(idlePlayers ? "playersOn" : "playersOff")})
+    Wrapper::count("Options", std::string(one));
+}
 
 }  // namespace Options

@@ -147,7 +147,7 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
          [] { return Options::quality == Options::HIGH; });
   caption(*this, "option.windowSize", 350, 300);
   static constexpr const char *sizes[] = {"res1", "res2", "res3", "res4", "res5"},
-                              *percents[] = {"100%", "128%", "150%", "175%", "200%"};
+                              *percents[] = {"100%", "125%", "150%", "175%", "200%"};
   for (int i = 0; i < 5; ++i)
     choice(sizes[i], percents[i], {346 + 59.0 * i, 322, 56, 32}, "teal",
            [i] { return !Options::fullscreenMode && Options::windowSize == i + 1; });

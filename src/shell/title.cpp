@@ -131,9 +131,7 @@ void titlePage(MainMenu& menu, Clip& page) {
   button(page, "medals", {751, 369, 190, 42}, text("title.medals"), "violet", "strip.medals", to(MainMenu::MEDALS));
   button(page, "options", {751, 423, 190, 42}, text("title.options"), "teal", "strip.options", to(MainMenu::OPTIONS));
   button(page, "exit", {751, 477, 190, 42}, text("title.exit"), "red", "strip.quit", [] { Options::exitGame(); });
-  button(page, "sequel", {19, 502, 126, 41}, text("title.sequel"), "violet", "strip.goals", [] {
-    Links::openLink(Links::sequel);
-  }).textSize = 14;
+  sequel(page);
   auto& age = page.make<AgeBadge>();
   age.onClick = [&page] { showAgeNotice(page); };
 
@@ -148,6 +146,11 @@ void titlePage(MainMenu& menu, Clip& page) {
 
 void valley(Clip& page, double dim) { page.make<Valley>(dim); }
 void logo(Clip& page) { page.make<Logo>(); }
+void sequel(Clip& page) {
+  button(page, "sequel", {19, 502, 126, 41}, text("title.sequel"), "violet", "strip.goals", [] {
+    Links::openLink(Links::sequel);
+  }).textSize = 14;
+}
 
 kit::Button& button(Clip& page, const char* name, const Box& box, const std::string& caption, const char* tone,
                     const char* mark, std::function<void()> use) {

@@ -67,10 +67,13 @@ void sendAgain() {
   auto messages = std::exchange(missed, {});
   auto isWindow = [](const Message& message) { return message.name == "toggleFullscreen"; };
   auto last = std::find_if(messages.rbegin(), messages.rend(), isWindow);
-  for (auto one = messages.begin(); one != messages.end(); ++one)
-    if (!isWindow(*one) || one == last.base() - 1) sendOrKeep(*one);
+  for (auto one = messages.begin(); one != messages.end(); ++one) {
+    if (isWindow(*one) && one != last.base() - 1) continue;
+    if (one->name != "exitGame") log(isWindow(*one) ? " Resending fullscreen." : " Resending achievement.");
+    sendOrKeep(*one);
+  }
   for (auto& name : std::exchange(missedFiles, {})) {
-    log(" Resending save data: " + name);
+    log(name == "medals" ? " Saving medals." : " Resending save data: " + name);
     sendFile(name);
   }
 }
@@ -121,6 +124,7 @@ void import(const std::string& name, const std::string& text) {
 
 // Pieces come one after the other, and an empty one with -1 ends the file. Whatever else comes drops it.
 void takePiece(const std::string& piece, const std::string& name, int index) {
+  log("VDR4 got " + name + " // part: " + std::to_string(index));
   constexpr std::size_t largest = 16 << 20;
   if (index == 0) incoming = {name, "", 0};
   bool known = name == "medals" || name == "options" || isSave(name);
@@ -137,7 +141,7 @@ void received(const std::string& name, const Json& arguments) {
   if (name == "meowToStore") takePiece(arguments.at(0).text(), arguments.at(1).text(), arguments.at(2).whole(-2));
   else if (name == "loadCallback") MainMenu::beginWith(arguments.at(0).text());
   else if (name == "confirmSave") log(" Save confirmed! ");
-  else if (name == "confirmLoad") filesComplete = true;
+  else if (name == "confirmLoad") log(" Loading finished! "), filesComplete = true;
 }
 
 }  // namespace
@@ -172,6 +176,8 @@ void sendMessage(const std::string& name, std::initializer_list<Json> arguments)
 void log(const std::string& line) {
   if (connected || starting) sendMessage("traceLog", {line});
 }
+
+void count(const std::string& group, const std::string& what) { log("Metric " + group + ": " + what); }
 
 void sendSave(const std::string& name, const Json& record) {
   if (!messagesEnabled) return;

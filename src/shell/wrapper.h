@@ -19,6 +19,8 @@ void close();      // for tests
 void sendMessage(const std::string& name, std::initializer_list<stage::Json> arguments = {});
 // What is worth knowing, but nothing wrong. Whatever the game's own log says goes to the wrapper, too.
 void log(const std::string& line);
+// For the statistics of whoever publishes the game: one more of this kind. They are read from the wrapper's log.
+void count(const std::string& group, const std::string& what);
 // A record under its name ("file1", "options", "medals"), as text in pieces.
 void sendSave(const std::string& name, const stage::Json& record);
 

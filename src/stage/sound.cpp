@@ -123,7 +123,7 @@ void prepare() {
   };
   device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
   if (!device) {
-    report(std::string("no sound: ") + SDL_GetError());
+    report(std::string("MUSIC ERROR: Possible sound devices missing? ") + SDL_GetError());
     std::lock_guard guard(mixer().lock);
     mixer().open = false, mixer().asked.clear();
     return;
@@ -177,7 +177,7 @@ int tunesPlayed = 0;
 
 void openSound() {
   if (worker.joinable()) return;
-  if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return log("no sound: ", SDL_GetError());
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return log("MUSIC ERROR: Possible sound devices missing? ", SDL_GetError());
   mixer().sounds.resize(effects().size());
   static const bool closesAtExit = std::atexit(closeSound) == 0;
   (void)closesAtExit;

@@ -11,6 +11,7 @@ namespace stage {
 namespace {
 
 SDL_Window* window = nullptr;
+constexpr int usualWidth = 1280, usualHeight = 717;  // the canvas without a border
 bool running = false;
 bool active = true;
 int speed = 1;
@@ -150,7 +151,8 @@ int play(const std::string& title, const std::function<void()>& start) {
     log("no screen: ", SDL_GetError());
     return 1;
   }
-  window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 1280, 720, SDL_WINDOW_RESIZABLE);
+  window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, usualWidth, usualHeight,
+                            SDL_WINDOW_RESIZABLE);
   if (!window) {
     log("no window: ", SDL_GetError());
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -208,9 +210,9 @@ void setFullscreen(bool on) {
 }
 
 void setWindowSize(int size) {
-  static constexpr double sizes[] = {1, 1.28, 1.5, 1.75, 2, 2.5};
+  static constexpr double sizes[] = {1, 1.25, 1.5, 1.75, 2, 2.5};
   if (!window || size < 1 || size > 6) return;
-  SDL_SetWindowSize(window, int(canvasWidth * sizes[size - 1]), int(canvasHeight * sizes[size - 1]));
+  SDL_SetWindowSize(window, int(usualWidth * sizes[size - 1]), int(usualHeight * sizes[size - 1]));
 }
 
 }  // namespace stage

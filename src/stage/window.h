@@ -19,7 +19,7 @@ void setHand(const Bitmap& picture, int x, int y);
 void setSpeed(int times);
 
 void setFullscreen(bool on);
-// 1 to 6: from the canvas's own size upward.
+// 1 to 6: from the usual size upward.
 void setWindowSize(int size);
 
 }  // namespace stage

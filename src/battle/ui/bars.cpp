@@ -10,6 +10,7 @@
 #include "battle/ui/battle_menu.h"
 #include "shell/game.h"
 #include "shell/icon.h"
+#include "shell/mini_options.h"
 #include "shell/options.h"
 #include "stage/stage.h"
 
@@ -189,33 +190,6 @@ namespace {
 
 constexpr stage::Box foePanel{0, 0, 145, 122};
 
-// A round switch; its lamp is the picture on it.
-class Switch : public stage::Clip {
- public:
-  Switch(FoeBars& bars, const char* name, double x, void (*toggle)()) : Clip(name) {
-    this->x = x;
-    y = 89;
-    hitBox = {0, 0, 28, 25};
-    onPress = [&bars, toggle] {
-      toggle();
-      bars.update();
-    };
-  }
-  void draw(Canvas& canvas) const override {
-    const bool over = kit::pointed(*this);
-    kit::draw(canvas, over && stage::pressed() ? "button-pressed" : over ? "button-over" : "button", hitBox, "violet");
-  }
-};
-
-stage::Clip& lamp(stage::Clip& on, const char* name, const char* mark) {
-  auto& picture = on.make<stage::Image>(anim::mark(mark), name);
-  picture.x = 4.5;
-  picture.y = 1.5;
-  picture.scaleX = picture.scaleY = 0.38;
-  picture.touchable = false;
-  return picture;
-}
-
 }  // namespace
 
 FoeBars::FoeBars() : Clip("foeBars") {
@@ -232,23 +206,9 @@ FoeBars::FoeBars() : Clip("foeBars") {
   waveBox = &make<kit::Label>("", style, "waveBox");
   waveBox->x = foePanel.width / 2;
   waveBox->y = 9;
-  auto& quality = make<Switch>(*this, "quality", 12, Options::toggleQuality);
-  auto& sound = make<Switch>(*this, "sound", 43, Options::toggleSound);
-  auto& music = make<Switch>(*this, "music", 74, Options::toggleMusic);
-  auto& fullscreen = make<Switch>(*this, "fullscreen", 105, Options::toggleFullscreen);
-  iq = &lamp(quality, "iq", "button-quality");
-  iso = &lamp(sound, "iso", "button-sound");
-  im = &lamp(music, "im", "button-music");
-  lamp(fullscreen, "if", "button-fullscreen");
-}
-
-void FoeBars::script() { update(); }
-
-void FoeBars::update() {
-  iso->tint.alpha = Options::sound ? 1 : 0.3f;
-  im->tint.alpha = Options::music ? 1 : 0.3f;
-  iq->tint.alpha = Options::quality == Options::LOW ? 0.3f : Options::quality == Options::MEDIUM ? 0.7f : 1;
-  Options::save();
+  auto& switches = make<MiniOptions>();
+  switches.x = 12, switches.y = 89;
+  Options::save();  // at the start of every battle
 }
 
 void FoeBars::updateFoes() {

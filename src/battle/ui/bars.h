@@ -46,15 +46,11 @@ class PlayerBars : public stage::Clip {
 class FoeBars : public stage::Clip {
  public:
   FoeBars();
-  void script() override;  // the switches show how things stand
   void updateFoes();
   void updateWave();
-  void update();
   void draw(stage::Canvas& canvas) const override;
 
  private:
   std::vector<Gauge*> foeBar;
   kit::Label* waveBox;
-  stage::Clip *iq, *iso, *im;
-  std::string wave;
 };

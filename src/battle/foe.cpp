@@ -32,7 +32,7 @@ Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(m
   graphicScale = kind.graphicScale;
   monster = kind.firstVariant + stage::looks.below(kind.lastVariant - kind.firstVariant + 1);
   if (Game::mode == Game::BATTLE && Game::met == &kind) monster = kind.firstVariant, Game::met = nullptr;
-  if (kind.decemberVariant && stage::localTime().tm_mon == 11) monster = kind.decemberVariant;
+  if (kind.decemberVariant && stage::december()) monster = kind.decemberVariant;
   base = kind.stats;
   hit2HP = kind.hit2HP;
   hit3HP = kind.hit3HP;

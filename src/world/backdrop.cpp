@@ -7,12 +7,16 @@
 
 namespace {
 
-// The files only say where things stand: <use href="#boulder" .../>. What they are comes from the theme.
+// What stands there several times is told once: <use href="#boulder" .../>. What a boulder is, the file itself or the
+// theme knows.
 void add(svg::Sketch& layer, svg::Sketch& things, std::set<std::string_view>& known, const Theme& theme,
          const svg::Element& shape, const svg::Dress& dress) {
   if (shape.tag == "use") {
     std::string name(shape["href"].substr(1));
-    if (known.insert(shape["href"]).second) theme.add(things, name, "id=\"" + name + '"');
+    if (known.insert(shape["href"]).second) {
+      if (const svg::Element* own = dress.file->find(name)) things.add(*own, dress, "id=\"" + name + '"');
+      else theme.add(things, name, "id=\"" + name + '"');
+    }
     layer.write("<use href=\"#thing-" + name + "\" transform=\"" + std::string(shape["transform"]) + "\"/>");
   } else if (shape.tag == "g") {
     layer.open(shape, dress);

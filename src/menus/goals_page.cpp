@@ -15,6 +15,7 @@
 #include "menus/pages.h"
 #include "save/save_data.h"
 #include "shell/debug.h"
+#include "shell/game.h"
 #include "shell/gui.h"
 #include "shell/options.h"
 #include "stage/stage.h"
@@ -139,7 +140,8 @@ void GoalsPage::initBestiary() {
 void GoalsPage::showFoe(const FoeKind& kind) {
   clear();
   bestiary = false;
-  foe = std::make_unique<Foe>(kind, whole(Players::getAverageLevel()));
+  // An arena adds the party's level by itself.
+  foe = std::make_unique<Foe>(kind, Global::battleMode ? 0 : whole(Players::getAverageLevel()));
   panel(LEFT);
   panel(RIGHT, kind.fname()[std::size_t(language())]);
 

@@ -156,7 +156,7 @@ BENCHMARK(headless)->Name("a second of battle, unseen")->Unit(benchmark::kMillis
 // What a worker does before it is seen.
 void figure(benchmark::State& state) {
   double scale = 0.72;
-  for (auto _ : state) anim::Figure::hero("Zari").wear("armour", "armour-m 4").prepare(scale += 1e-4);
+  for (auto _ : state) anim::Figure::hero("Zari").wear("armour", "armour-m 4").prepare(scale += 1e-4, 1);
 }
 BENCHMARK(figure)->Name("drawing a figure")->Unit(benchmark::kMillisecond);
 

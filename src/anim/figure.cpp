@@ -30,6 +30,9 @@ struct Moment {  // a row of poses.tsv: lengths in percent, angles in degrees
 };
 constexpr Moment resting{0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0};
 
+// Parts are drawn a little larger than seen, since hardly one ever stands still on whole pixels: so lines stay crisp.
+constexpr double fineness = 1.4;
+
 constexpr std::array<std::string_view, 4> faces{"-", "hurt", "shut", "act"};
 
 const std::map<std::string, std::vector<Moment>, std::less<>>& poses() {
@@ -576,8 +579,7 @@ void Figure::draw(stage::Canvas& canvas, double frame, const Pose& pose, const s
   auto places = body.places(now, frame, body.idling(pose));
   canvas.push({}, tint);
   canvas.pushLayer(1);  // fades as a whole
-  // Drawn a little larger than seen, since hardly a part ever stands still on whole pixels: so lines stay crisp.
-  double scale = canvas.drawnScale() * 1.4;
+  const double scale = canvas.drawnScale() * fineness;
   if (now.glow > 0) {
     static const auto light = stage::Picture::made("figure glow", [] {
       return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -100 200 200\"><radialGradient id=\"g\"><stop "
@@ -591,7 +593,7 @@ void Figure::draw(stage::Canvas& canvas, double frame, const Pose& pose, const s
   for (const auto& part : body.parts) {
     if (!(part.faces >> now.face & 1)) continue;
     size_t at = part.joint >= 0 ? size_t(part.joint) : body.joints.size() + (part.joint == Joint::ground ? 1 : 0);
-    canvas.image(part.picture.at(scale), places[at], {}, stage::Blend::normal, true);
+    canvas.image(canvas.bitmap(part.picture, scale), places[at], {}, stage::Blend::normal, true);
   }
   canvas.pop();
   canvas.pop();
@@ -611,8 +613,10 @@ void Figure::drawPortrait(stage::Canvas& canvas, double size, double frame) cons
   canvas.pop();
 }
 
-void Figure::prepare(double pixelsPerUnit) const {
-  for (const auto& part : body().parts) part.picture.at(pixelsPerUnit);
+void Figure::prepare(double canvasScale, double size) const {
+  stage::Canvas canvas(canvasScale);
+  canvas.push(Matrix::at(0, 0, size, size));
+  for (const auto& part : body().parts) part.picture.at(canvas.drawnScale() * fineness);
 }
 
 Point Figure::anchor(std::string_view name) const {

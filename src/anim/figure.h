@@ -60,8 +60,8 @@ class Figure {
   void draw(stage::Canvas& canvas, double frame, const Pose& pose = {}, const stage::Tint& tint = {}) const;
   // The head in a square frame of this size, whose upper left corner is the present place. Hats may rise above it.
   void drawPortrait(stage::Canvas& canvas, double size, double frame = 0) const;
-  // Does the slow work now: on a worker thread, before the figure is seen.
-  void prepare(double pixelsPerUnit) const;
+  // Does the slow work now: on a worker thread, before the figure is seen at this size on a canvas of this scale.
+  void prepare(double canvasScale, double size) const;
 
   // "point1" is the foot, "point2" the body's middle, "point3" where a marker hangs, "point4" a little above the head.
   stage::Point anchor(std::string_view name) const;

@@ -24,8 +24,6 @@ namespace {
 constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
 constexpr double skyEnds = 260;  // no cloud hangs lower
 
-double drawnLast = 0;  // the scale at which the player sees the stage
-
 // Scattered numbers from 0 to 1, always the same ones: looks that need no memory.
 double scattered(int which, int seed) {
   double v = std::sin(which * 127.1 + seed * 311.7) * 43758.5453;
@@ -130,16 +128,20 @@ struct Background::Scenery {
   }
 };
 
-std::shared_ptr<const Background::Scenery> Background::find(int number, double scale) {
+std::shared_ptr<const Background::Scenery> Background::find(int number, double scale, bool onlyKnown) {
   // The last ones are kept: one fights in the same places.
   static std::mutex lock;
   static std::deque<std::shared_ptr<const Scenery>> known;
-  std::lock_guard guard(lock);
+  std::unique_lock guard(lock);
   for (auto& one : known)
     if (one->number == number && one->scale == scale) return one;
-  known.push_front(std::make_shared<Scenery>(number, scale));
+  if (onlyKnown) return nullptr;
+  guard.unlock();
+  auto painted = std::make_shared<const Scenery>(number, scale);
+  guard.lock();
+  known.push_front(painted);
   if (known.size() > 3) known.pop_back();
-  return known.front();
+  return painted;
 }
 
 Background::Background(int number) : Clip("background"), fader(make<Fader>()) {
@@ -149,15 +151,18 @@ Background::Background(int number) : Clip("background"), fader(make<Fader>()) {
   go(number, false);
 }
 
-void Background::drawAhead(int number) {
-  if (drawnLast > 0)
-    stage::drawAhead([number = std::clamp(number, 1, Backgrounds::COUNT), scale = drawnLast] { find(number, scale); });
+void Background::drawAhead(int number, double scale) {
+  stage::drawAhead([number = std::clamp(number, 1, Backgrounds::COUNT), scale] { find(number, scale); });
 }
 
 // Only looks, and only when somebody looks: battles without a window never paint it.
 void Background::draw(Canvas& canvas) const {
-  const double scale = drawnLast = canvas.drawnScale();
-  if (!scenery || scenery->number != frame() || scenery->scale != scale) scenery = find(frame(), scale);
+  const double scale = canvas.drawnScale();
+  if (!scenery || scenery->number != frame() || scenery->scale != scale) {
+    auto painted = find(frame(), scale, true);
+    if (!painted && canvas.leave([number = frame(), scale] { find(number, scale); })) return;
+    scenery = painted ? painted : find(frame(), scale);
+  }
   const double now = Options::idleBackgrounds ? double(stage::ticks()) : 400;
   const double shaken = parent() ? parent()->y : 0;
   canvas.push(Matrix::at(-wide / 2, -high / 2 + 50));

@@ -12,12 +12,12 @@ class Background : public stage::Clip {
   int nextBG = 0;  // what the running fade leads to
   stage::Clip& fader;
   void draw(stage::Canvas& canvas) const override;
-  static void drawAhead(int number);  // for a battle that may begin soon
+  static void drawAhead(int number, double scale);  // for a battle that may begin soon
 
  private:
   struct Scenery;
   mutable std::shared_ptr<const Scenery> scenery;
-  static std::shared_ptr<const Scenery> find(int number, double scale);
+  static std::shared_ptr<const Scenery> find(int number, double scale, bool onlyKnown = false);
   void drawSpells(stage::Canvas& canvas) const;
 };
 

@@ -31,8 +31,8 @@ class Miniature {
       Canvas canvas;
       canvas.push(Matrix::at(0, 0, WIDTH * 2 / 700, HEIGHT * 2 / 400));
       art.ground.draw(canvas);
-      if (art.hasCrowns) art.crowns.draw(canvas);
-      if (art.hasRoofs) art.roofs.draw(canvas);
+      art.crowns.draw(canvas);
+      art.roofs.draw(canvas);
       canvas.pop();
       auto picture = stage::compose(canvas, {0, 0, WIDTH * 2, HEIGHT * 2});
       std::lock_guard guard(here->lock);

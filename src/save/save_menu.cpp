@@ -48,7 +48,7 @@ class SaveSlot : public Clip {
       canvas.pushClip(picture);
       canvas.push(stage::Matrix::at(picture.x, picture.y, 0.2, 0.2));
       art->ground.draw(canvas);
-      if (art->hasCrowns) art->crowns.draw(canvas);
+      art->crowns.draw(canvas);
       canvas.pop();
       canvas.pop();
     } else {

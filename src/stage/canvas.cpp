@@ -98,7 +98,21 @@ double Canvas::drawnScale(const Matrix& inner) const {
 }
 
 void Canvas::picture(const Picture& what, const Matrix& inner, const Tint& tint, Blend how) {
-  if (what && state().tint.alpha * tint.alpha > 0.002f) image(what.at(drawnScale(inner)), inner, tint, how);
+  if (what && state().tint.alpha * tint.alpha > 0.002f) image(bitmap(what, drawnScale(inner)), inner, tint, how);
+}
+
+bool Canvas::leave(std::function<void()> work) {
+  if (!hurries) return false;
+  whole = false;
+  drawNext(std::move(work));
+  return true;
+}
+
+std::shared_ptr<const Bitmap> Canvas::bitmap(const Picture& of, double scale) {
+  if (!hurries) return of.at(scale);
+  auto known = of.ready(scale);
+  if (!known) leave([of, scale] { of.at(scale); });
+  return known;
 }
 
 void Canvas::image(std::shared_ptr<const Bitmap> what, const Matrix& inner, const Tint& tint, Blend how, bool smooth) {

@@ -1,6 +1,7 @@
 // What a frame is drawn with. Clips note their images here, from back to front; render() then puts them together on
 // all cores, and only where something changed since the frame before.
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -16,6 +17,12 @@ class Canvas {
   // The window's pixels to a canvas unit.
   explicit Canvas(double scale = 1) : zoom(scale) {}
 
+  // For the window, where no frame may take long: what nobody has drawn yet is left to other threads, and is missing in
+  // this frame. leave() answers false where everything has to be there.
+  void hurry() { hurries = true; }
+  bool complete() const { return whole; }
+  bool leave(std::function<void()> work);
+
   // Everything until pop() is placed, tinted and cut like this. A tint with an alpha fades each image by itself.
   void push(const Matrix& place, const Tint& tint = {});
   void pushClip(const Box& only);
@@ -26,6 +33,8 @@ class Canvas {
   // Pictures are drawn at one of a few sizes, and then scaled; where none is needed, they lie on whole pixels.
   void picture(const Picture& what, Blend how = Blend::normal) { picture(what, Matrix{}, {}, how); }
   void picture(const Picture& what, const Matrix& place, const Tint& tint = {}, Blend how = Blend::normal);
+  // The picture's bitmap for image(); none if it is missing.
+  std::shared_ptr<const Bitmap> bitmap(const Picture& of, double scale);
   // `smooth` lets an image lie between the pixels too: for what moves slowly, like the parts of a figure.
   void image(std::shared_ptr<const Bitmap> what, const Matrix& place = {}, const Tint& tint = {},
              Blend how = Blend::normal, bool smooth = false);
@@ -61,6 +70,7 @@ class Canvas {
   static inline const Matrix none;
   State state() const { return states.empty() ? State{} : states.back(); }
   double zoom;
+  bool hurries = false, whole = true;
   std::vector<State> states;
   std::vector<Step> list;
 };

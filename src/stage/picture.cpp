@@ -2,8 +2,9 @@
 
 #include <librsvg/rsvg.h>
 
-#include <array>
+#include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <list>
@@ -167,7 +168,8 @@ struct Picture::Source {
   };
   std::mutex lock;  // held while drawing, so that nothing is drawn twice
   std::vector<Drawn> drawn;
-  bool measured = false, wholeFile = false;
+  std::atomic<bool> measured = false;
+  bool wholeFile = false;
   Box box, frame;
 
   static std::shared_ptr<Source> find(const std::string& name, const std::function<void(Source&)>& fill);
@@ -210,7 +212,10 @@ std::shared_ptr<Picture::Source> Picture::Source::find(const std::string& name,
 
 void Picture::Source::measure() {
   if (measured) return;
-  measured = true;
+  struct Done {
+    std::atomic<bool>& flag;
+    ~Done() { flag = true; }
+  } done{measured};
   std::string whole = text();
   size_t root = whole.find("<svg"), end = whole.find('>', root), view = whole.find("viewBox=", root);
   if (id.empty() && view < end) {
@@ -297,8 +302,10 @@ Picture Picture::made(const std::string& key, const std::function<std::string()>
 
 Box Picture::box() const {
   if (!source) return {};
-  std::lock_guard guard(source->lock);
-  source->measure();
+  if (!source->measured) {
+    std::lock_guard guard(source->lock);
+    source->measure();
+  }
   return source->box;
 }
 
@@ -320,6 +327,18 @@ std::shared_ptr<const Bitmap> Picture::at(double scale) const {
   }
   if ((memoryUsed += bytes(*bitmap)) > memoryMost) Source::makeRoom();
   return bitmap;
+}
+
+std::shared_ptr<const Bitmap> Picture::ready(double scale) const {
+  if (!source || scale <= 0) return at(scale);
+  std::unique_lock guard(source->lock, std::try_to_lock);  // held while it is drawn
+  if (!guard) return nullptr;
+  for (auto& drawn : source->drawn)
+    if (drawn.scale == scale) {
+      drawn.used = ++uses;
+      return drawn.bitmap;
+    }
+  return nullptr;
 }
 
 std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, double scale) {
@@ -347,59 +366,75 @@ void pictureMemory(std::size_t most) {
 
 namespace {
 
-// Two threads that draw what is coming while the game goes on.
+// Threads that draw while the game goes on: first what is missing on the screen, then what is coming.
 class Studio {
  public:
-  Studio() {
+  enum Kind { next, ahead };
+  using Work = std::function<void()>;
+
+  Studio() : hands(std::clamp(std::thread::hardware_concurrency(), 2u, 4u)) {
     for (auto& hand : hands) hand = std::thread([this] { draw(); });
   }
   ~Studio() {
+    drop();
     {
       std::lock_guard guard(lock);
-      closed = true, work.clear();
+      closed = true;
     }
     more.notify_all();
     for (auto& hand : hands) hand.join();
   }
-  void add(std::function<void()> job) {
+  void add(Kind kind, Work work) {
     {
       std::lock_guard guard(lock);
-      work.push_back(std::move(job));
+      waiting[kind].push_back(std::move(work));
     }
     more.notify_one();
+  }
+  bool awaitNext(int milliseconds) {
+    std::unique_lock guard(lock);
+    return idle.wait_for(guard, std::chrono::milliseconds(milliseconds), [this] { return done(next); });
+  }
+  void finish() {
+    std::unique_lock guard(lock);
+    idle.wait(guard, [this] { return done(next) && done(ahead); });
   }
   void drop() {
     {
       std::lock_guard guard(lock);
-      work.clear();
+      for (auto& works : waiting) works.clear();
     }
     finish();
   }
-  void finish() {
-    std::unique_lock guard(lock);
-    idle.wait(guard, [this] { return work.empty() && !busy; });
-  }
 
  private:
+  bool done(Kind kind) const { return waiting[kind].empty() && !busy[kind]; }
   void draw() {
     std::unique_lock guard(lock);
     while (true) {
-      more.wait(guard, [this] { return closed || !work.empty(); });
+      more.wait(guard, [this] { return closed || !waiting[next].empty() || !waiting[ahead].empty(); });
       if (closed) return;
-      auto job = std::move(work.front());
-      work.pop_front(), ++busy;
+      const Kind kind = waiting[next].empty() ? ahead : next;
+      Work work = std::move(waiting[kind].front());
+      waiting[kind].pop_front(), ++busy[kind];
       guard.unlock();
-      job();
+      try {
+        work();
+      } catch (const std::exception& error) {
+        log("error in drawing: ", error.what());
+      }
+      work = nullptr;  // what it held goes before it counts as done
       guard.lock();
-      if (!--busy && work.empty()) idle.notify_all();
+      --busy[kind];
+      if (done(kind)) idle.notify_all();
     }
   }
   std::mutex lock;
   std::condition_variable more, idle;
-  std::deque<std::function<void()>> work;
-  int busy = 0;
+  std::deque<Work> waiting[2];
+  int busy[2] = {};
   bool closed = false;
-  std::array<std::thread, 2> hands;
+  std::vector<std::thread> hands;
 };
 
 Studio& studio() {
@@ -410,8 +445,10 @@ Studio& studio() {
 }  // namespace
 
 void drawAhead(std::function<void()> work) {
-  if (Ticker::watched) studio().add(std::move(work));
+  if (Ticker::watched) studio().add(Studio::ahead, std::move(work));
 }
+void drawNext(std::function<void()> work) { studio().add(Studio::next, std::move(work)); }
+bool awaitNext(int milliseconds) { return studio().awaitNext(milliseconds); }
 void finishDrawing() { studio().finish(); }
 void stopDrawing() { studio().drop(); }
 

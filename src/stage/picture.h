@@ -33,6 +33,8 @@ class Picture {
   Box box() const;
   // The bitmap for this many pixels to a unit. May be called from worker threads to draw ahead.
   std::shared_ptr<const Bitmap> at(double scale) const;
+  // Only if it has been drawn already.
+  std::shared_ptr<const Bitmap> ready(double scale) const;
   bool operator==(const Picture&) const = default;
 
  private:
@@ -48,6 +50,9 @@ std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, do
 void pictureMemory(std::size_t most);
 // Draws on a worker thread what will be needed soon.
 void drawAhead(std::function<void()> work);
+// Draws before all that what is missing on the screen. Answers whether it was done in this time.
+void drawNext(std::function<void()> work);
+bool awaitNext(int milliseconds);
 // Waits until all of that is done (loading screens, tests).
 void finishDrawing();
 // Drops what is still to be drawn: before the program ends, since the painters use what ends with it.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "anim/panels.h"
+#include "battle/backgrounds.h"
 #include "data/constants.h"
 #include "data/items.h"
 #include "menus/map_menu.h"
@@ -12,7 +13,6 @@
 #include "shell/options.h"
 #include "stage/log.h"
 #include "stage/stage.h"
-#include "world/backdrop.h"
 #include "world/map_data.h"
 #include "world/map_player.h"
 #include "world/screen_fader.h"
@@ -99,13 +99,13 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
   things = &make<Clip>("things");
   // Whoever stands in front of the cave isn't under its roof.
   rockRoof = &things->make<Overhead>([this](Canvas& canvas) {
-    if (!art || !art->hasRoofs || roof <= 0) return;
+    if (!art || roof <= 0) return;
     canvas.push({1, 0, 0, 1, 0, -rockRoof->y}, {float(roof)});
     art->roofs.draw(canvas);
     canvas.pop();
   });
   make<Overhead>([this](Canvas& canvas) {
-    if (art && art->hasCrowns) art->crowns.draw(canvas);
+    if (art) art->crowns.draw(canvas);
     if (!screen) return;
     const Theme& theme = Theme::find(screen->theme);
     canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // it stays while the screens slide
@@ -269,15 +269,12 @@ void Maps::prepareNeighbours() {
     stage::drawAhead([=] {
       painted->prepare(scale);
       rim->at(scale);
-      for (auto& figure : people) figure.prepare(scale * 0.54);
+      for (auto& figure : people) figure.prepare(scale, 0.54);
       for (auto& figure : foes)
-        if (figure) figure.prepare(scale * MapFoe::sizeOf(figure));
+        if (figure) figure.prepare(scale, MapFoe::sizeOf(figure));
     });
   }
-  for (int number : screen->backgrounds)
-    stage::drawAhead([number, scale] {
-      for (auto layer : {"sky", "land", "front"}) backdrop(number, layer).at(scale);
-    });
+  for (int number : screen->backgrounds) Background::drawAhead(number, scale);
 }
 
 void Maps::slideBeside(const std::string& side) {
@@ -602,7 +599,7 @@ void Maps::draw(Canvas& canvas) const {
   Cell out = stepTo(besideSide);
   canvas.push({1, 0, 0, 1, out.x * 700.0, out.y * 400.0});
   besideArt->ground.draw(canvas);
-  if (besideArt->hasCrowns) besideArt->crowns.draw(canvas);
-  if (besideArt->hasRoofs) besideArt->roofs.draw(canvas);
+  besideArt->crowns.draw(canvas);
+  besideArt->roofs.draw(canvas);
   canvas.pop();
 }

@@ -117,5 +117,5 @@ class Maps : public stage::Clip, public FieldState {
   bool lost = false;
   int lostn = 0;
   double roof = 1;
-  mutable double drawnScale = 1;  // neighbours are painted for the size at which this one is seen
+  static inline double drawnScale = 1;  // neighbours are painted for the size at which the last screen was seen
 };

@@ -561,6 +561,7 @@ class ScreenPainter {
 // Puts a layer together: shapes that follow each other are drawn at once, pictures are copied.
 std::shared_ptr<const stage::Bitmap> paint(const Layer& layer, const Theme& theme, double scale,
                                            const stage::Box& field) {
+  if (layer.empty()) return std::make_shared<stage::Bitmap>(stage::Bitmap{.scale = scale});
   stage::Canvas canvas(scale);
   std::string shapes;
   auto finish = [&] {
@@ -587,29 +588,49 @@ constexpr stage::Box FIELD{0, 0, COLUMNS* W, ROWS* H};
 
 }  // namespace
 
-std::shared_ptr<const stage::Bitmap> Painting::at(double scale) const {
+std::shared_ptr<const stage::Bitmap> Painting::Easel::paint(double scale) {
   std::lock_guard guard(lock);
-  if (!drawn || drawnAt != scale) drawn = work(scale), drawnAt = scale;
-  return drawn;
+  if (auto known = find(scale)) return known;
+  if (painted.size() == 3) painted.erase(painted.begin());
+  return painted.emplace_back(work(scale));
 }
 
-ScreenArt::ScreenArt(const MapScreen& screen) {
-  auto layers = std::make_shared<ScreenPainter>(screen);
-  const Theme& theme = Theme::find(screen.theme);
-  auto work = [&](Layer ScreenPainter::*which) {
-    return [layers, which, &theme](double scale) { return paint(layers.get()->*which, theme, scale, FIELD); };
-  };
-  ground.setWork(work(&ScreenPainter::ground));
-  crowns.setWork(work(&ScreenPainter::crowns));
-  roofs.setWork(work(&ScreenPainter::roofs));
-  hasCrowns = !layers->crowns.empty();
-  hasRoofs = !layers->roofs.empty();
+std::shared_ptr<const stage::Bitmap> Painting::Easel::find(double scale) const {
+  for (auto& one : painted)
+    if (one->scale == scale) return one;
+  return nullptr;
 }
+
+void Painting::draw(stage::Canvas& canvas) const {
+  const double scale = canvas.drawnScale();
+  std::shared_ptr<const stage::Bitmap> known;
+  if (std::unique_lock guard(easel->lock, std::try_to_lock); guard) known = easel->find(scale);
+  if (!known && canvas.leave([easel = easel, scale] { easel->paint(scale); })) return;
+  canvas.image(known ? known : at(scale));
+}
+
+// Where everything lies is worked out by whoever first paints a layer, for all of them.
+struct ScreenArt::Layout : std::enable_shared_from_this<Layout> {
+  explicit Layout(const MapScreen& screen) : screen(screen) {}
+  Painting layer(Layer ScreenPainter::* which) {
+    return Painting([layout = shared_from_this(), which](double scale) {
+      std::call_once(layout->once, [&] { layout->painter = std::make_unique<ScreenPainter>(layout->screen); });
+      return paint(layout->painter.get()->*which, Theme::find(layout->screen.theme), scale, FIELD);
+    });
+  }
+  const MapScreen& screen;
+  std::once_flag once;
+  std::unique_ptr<const ScreenPainter> painter;
+};
+
+ScreenArt::ScreenArt(const MapScreen& screen)
+    : layout(std::make_shared<Layout>(screen)),
+      ground(layout->layer(&ScreenPainter::ground)),
+      crowns(layout->layer(&ScreenPainter::crowns)),
+      roofs(layout->layer(&ScreenPainter::roofs)) {}
 
 void ScreenArt::prepare(double scale) const {
-  ground.at(scale);
-  if (hasCrowns) crowns.at(scale);
-  if (hasRoofs) roofs.at(scale);
+  for (const Painting* layer : {&ground, &crowns, &roofs}) layer->at(scale);
 }
 
 std::shared_ptr<const ScreenArt> ScreenArt::of(const MapScreen& screen) {

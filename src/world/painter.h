@@ -4,31 +4,41 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include "stage/canvas.h"
 #include "world/screen.h"
 #include "world/theme.h"
 
-// Something that is painted once for each size at which it is seen, and kept as long as anybody holds it.
+// Something that is painted once for each size at which it is seen, and kept as long as anybody holds it: the field
+// itself, its small picture on a saved game.
 class Painting {
  public:
   using Work = std::function<std::shared_ptr<const stage::Bitmap>(double scale)>;
-  explicit Painting(Work work = {}) : work(std::move(work)) {}
-  void setWork(Work how) { work = std::move(how); }
-  std::shared_ptr<const stage::Bitmap> at(double scale) const;
-  void draw(stage::Canvas& canvas) const { canvas.image(at(canvas.drawnScale())); }
+  explicit Painting(Work work) : easel(std::make_shared<Easel>(std::move(work))) {}
+  std::shared_ptr<const stage::Bitmap> at(double scale) const { return easel->paint(scale); }
+  void draw(stage::Canvas& canvas) const;
 
  private:
-  Work work;
-  mutable std::mutex lock;
-  mutable double drawnAt = 0;
-  mutable std::shared_ptr<const stage::Bitmap> drawn;
+  // Shared with those who are still painting when nobody wants to see it any more.
+  struct Easel {
+    explicit Easel(Work work) : work(std::move(work)) {}
+    std::shared_ptr<const stage::Bitmap> paint(double scale);
+    std::shared_ptr<const stage::Bitmap> find(double scale) const;
+    const Work work;
+    std::mutex lock;  // held while it is painted
+    std::vector<std::shared_ptr<const stage::Bitmap>> painted;  // in the last few sizes
+  };
+  std::shared_ptr<Easel> easel;
 };
 
-struct ScreenArt {
+class ScreenArt {
+  struct Layout;
+  const std::shared_ptr<Layout> layout;
+
+ public:
   explicit ScreenArt(const MapScreen& screen);
-  Painting ground, crowns, roofs;
-  bool hasCrowns = false, hasRoofs = false;
+  const Painting ground, crowns, roofs;
   // All three, at this scale.
   void prepare(double scale) const;
 

@@ -63,6 +63,13 @@ stage::Point middle(const stage::Clip& clip) {
   return clip.toCanvas({0, 0});
 }
 
+void hitKey(const std::string& key, int ticks) {
+  stage::input({stage::Input::keyDown, stage::pointer(), key});
+  tick(ticks);
+  stage::input({stage::Input::keyUp, stage::pointer(), key});
+  tick();
+}
+
 bool setParty(Pilot& pilot, const std::vector<std::string>& heroes) {
   Game::party.clear();
   for (const std::string& word : heroes) {
@@ -225,13 +232,9 @@ bool Pilot::run(const std::string& line) {
     stage::input({Input::release, to});
     tick();
   } else if (command == "key") {
-    stage::input({Input::keyDown, stage::pointer(), word(1)});
-    tick(number(2, 1));
-    stage::input({Input::keyUp, stage::pointer(), word(1)});
-    tick();
+    hitKey(word(1), number(2, 1));
   } else if (command == "type") {
-    stage::input({Input::text, stage::pointer(), rest});
-    tick();
+    for (char letter : rest) hitKey(letter == ' ' ? "space" : std::string(1, letter), 1);
   } else if (command == "until") {
     int most = number(2, 30 * 600);
     for (int waited = 0;; ++waited) {

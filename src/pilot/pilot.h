@@ -3,7 +3,7 @@
 //   seed N                 chance from here on            wait N             ticks
 //   press X  right X       the pointer on a thing         move X  drag X Y   X is a name on screen ("commandMenu.attack")
 //   hold X N                 for N ticks                  double X             or "x,y" on the canvas
-//   key K [N]              held for N ticks               type TEXT
+//   key K [N]              held for N ticks               type TEXT        letter by letter
 //   until NAME=VALUE [N]   gives up after N ticks         expect NAME=VALUE  also < and >
 //   print NAME             shot FILE.png                  profile            what the player would see
 //   party Vuza:4 Zari:4    heroes and their levels        auto on|off        somebody plays the battles

@@ -1,5 +1,6 @@
 #include "shell/main.h"
 
+#include "anim/figure.h"
 #include "anim/panels.h"
 #include "battle/battle.h"
 #include "battle/player.h"
@@ -96,6 +97,9 @@ void play() {
   stage::Canvas glove;
   kit::draw(glove, "cursor", 0, 0);
   stage::setHand(*stage::compose(glove, {-4, -4, 36, 40}), 4, 4);
+  stage::Canvas slime(2);
+  anim::Figure::foe("Slime", 1).drawPortrait(slime, 64);
+  stage::setIcon(*stage::compose(slime, {0, 0, 64, 64}));
   auto& languages = stage::root().make<LanguageSelect>([] {
     stage::root().find("languageSelect")->remove();
     Wrapper::startGame();

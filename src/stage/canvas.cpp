@@ -605,7 +605,7 @@ std::shared_ptr<const Bitmap> compose(const Canvas& canvas, const Box& where) {
 
 Screen::Screen(int width, int height) : wide(width), high(height), image(size_t(width) * size_t(height), 0xff000000) {}
 
-std::vector<Box> Screen::render(Canvas canvas) {
+std::vector<Box> Screen::render(const Canvas& canvas) {
   if (!hands()) drawingThreads(std::clamp(int(std::thread::hardware_concurrency()), 1, 8));
   Fields fields(wide, high);
   if (drawn) compare(last, canvas.steps(), fields);

@@ -84,7 +84,7 @@ class Screen {
  public:
   Screen(int width, int height);
   // Draws what changed since the last frame, and answers where (in pixels); nothing, if nothing moved.
-  std::vector<Box> render(Canvas canvas);
+  std::vector<Box> render(const Canvas& canvas);
   int width() const { return wide; }
   int height() const { return high; }
   const std::uint32_t* pixels() const { return image.data(); }  // 0xAARRGGBB, rows without gaps

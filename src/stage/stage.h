@@ -39,9 +39,9 @@ bool runs(int number);       // it is still registered
 
 // Input comes from the window or from tests; it is delivered at the start of the next tick.
 struct Input {
-  enum Kind { move, press, release, rightPress, rightRelease, keyDown, keyUp, text, leave, activate, deactivate, quit, drop } kind;
+  enum Kind { move, press, release, rightPress, rightRelease, keyDown, keyUp, leave, activate, deactivate, quit, drop } kind;
   Point at{};        // on the canvas
-  std::string key{};  // "left", "a", "escape", "return" ...; typed text; the path of a dropped file
+  std::string key{};  // "left", "a", "escape", "return" ...; the path of a dropped file
   bool again = false;  // the second press of a double click, and any after it
 };
 void input(Input what);

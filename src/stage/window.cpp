@@ -3,6 +3,8 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "stage/log.h"
 #include "stage/stage.h"
@@ -39,6 +41,89 @@ Point onCanvas(int x, int y) {
   return {(x - f.left) / f.scale, (y - f.top) / f.scale};
 }
 
+// What the window shows. Pictures are made at twice the canvas size at most; beyond, they are stretched.
+class View {
+ public:
+  void show() {
+    if (SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;
+    const Fit f = fit();
+    // While the player pulls at its edge, the pictures that are there are stretched: drawing all anew takes longer.
+    const double wanted = std::min(f.scale, mostScale);
+    if (!screen || (scale != wanted && ticks() >= settled)) {
+      scale = wanted;
+      pictureMemory(std::size_t(24 + 26 * scale * scale) << 20);
+    }
+    std::vector<Box> changed;
+    if (auto canvas = look()) {
+      const int width = std::max(1, int(std::lround(canvasWidth * scale)));
+      const int height = std::max(1, int(std::lround(canvasHeight * scale)));
+      if (!screen || screen->width() != width || screen->height() != height) {
+        screen = std::make_unique<Screen>(width, height);
+        whole = true;
+      }
+      changed = screen->render(*canvas);
+    }
+    if (screen) copy(std::move(changed), f);
+  }
+
+  void resized() {
+    settled = ticks() + 8;
+    whole = true;
+  }
+  void covered() { whole = true; }
+
+ private:
+  static constexpr double mostScale = 2;
+
+  // No tick waits for what has never been drawn: while other threads draw it, the last picture stays and the game goes on.
+  std::optional<Canvas> look() {
+    constexpr int patience = 10, late = 20;  // milliseconds, ticks
+    const Uint64 until = SDL_GetTicks64() + patience;
+    auto left = [&] { return int(until - std::min(until, SDL_GetTicks64())); };
+    while (awaitNext(left())) {
+      Canvas canvas(scale);
+      if (missed < late) canvas.hurry();
+      draw(canvas);
+      if (canvas.complete()) return missed = 0, canvas;
+      if (!left()) break;
+    }
+    ++missed;
+    return {};
+  }
+
+  void copy(std::vector<Box> changed, const Fit& f) {
+    SDL_Surface* surface = SDL_GetWindowSurface(window);
+    if (!surface || (changed.empty() && !whole)) return;
+    SDL_Surface* ours =
+        SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(screen->pixels()), screen->width(),
+                                           screen->height(), 32, screen->width() * 4, SDL_PIXELFORMAT_RGB888);
+    if (!ours) return;
+    const bool stretched = screen->width() != f.width || screen->height() != f.height;
+    if (whole) SDL_FillRect(surface, nullptr, 0);
+    if (whole || stretched) changed = {{0, 0, double(screen->width()), double(screen->height())}};
+    std::vector<SDL_Rect> areas;
+    for (const Box& box : changed) {
+      SDL_Rect from{int(box.x), int(box.y), int(box.width), int(box.height)};
+      SDL_Rect to{from.x + f.left, from.y + f.top, from.w, from.h};
+      if (stretched) to = {f.left, f.top, f.width, f.height};
+      if (!stretched) SDL_BlitSurface(ours, &from, surface, &to);
+      else if (SDL_SoftStretchLinear(ours, &from, surface, &to) != 0) SDL_BlitScaled(ours, &from, surface, &to);
+      areas.push_back(to);
+    }
+    SDL_FreeSurface(ours);
+    if (std::exchange(whole, false)) SDL_UpdateWindowSurface(window);
+    else SDL_UpdateWindowSurfaceRects(window, areas.data(), int(areas.size()));
+  }
+
+  std::unique_ptr<Screen> screen;
+  double scale = 1;
+  bool whole = true;  // the window has lost its picture
+  long settled = 0;   // the tick in which its size counts
+  int missed = 0;     // ticks without a picture
+};
+
+std::unique_ptr<View> view;
+
 std::string keyName(SDL_Keycode key) {
   std::string name = SDL_GetKeyName(key);
   for (char& letter : name) letter = char(std::tolower(static_cast<unsigned char>(letter)));
@@ -73,11 +158,14 @@ void handle(const SDL_Event& event) {
       input({Input::drop, pointer(), event.drop.file});
       SDL_free(event.drop.file);
       break;
-    case SDL_TEXTINPUT: input({Input::text, pointer(), event.text.text}); break;
     case SDL_WINDOWEVENT:
-      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) setActive(false);
-      if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) setActive(true);
-      if (event.window.event == SDL_WINDOWEVENT_LEAVE) input({Input::leave});
+      switch (event.window.event) {
+        case SDL_WINDOWEVENT_FOCUS_LOST: setActive(false); break;
+        case SDL_WINDOWEVENT_FOCUS_GAINED: setActive(true); break;
+        case SDL_WINDOWEVENT_LEAVE: input({Input::leave}); break;
+        case SDL_WINDOWEVENT_SIZE_CHANGED: view->resized(); break;
+        case SDL_WINDOWEVENT_EXPOSED: view->covered(); break;
+      }
       break;
     default: break;
   }
@@ -94,59 +182,28 @@ void showCursor() {
   if (SDL_GetCursor() != wanted) SDL_SetCursor(wanted);
 }
 
-// Copies what changed into the window. Pictures are made at twice the canvas size at most; beyond, SDL scales.
-class View {
- public:
-  void show() {
-    Fit f = fit();
-    double scale = std::min(f.scale, 2.0);
-    int width = std::max(1, int(std::lround(canvasWidth * scale)));
-    int height = std::max(1, int(std::lround(canvasHeight * scale)));
-    SDL_Surface* surface = SDL_GetWindowSurface(window);
-    if (!surface) return;
-    bool fresh = !screen || screen->width() != width || screen->height() != height || surface != last;
-    if (fresh) {
-      screen = std::make_unique<Screen>(width, height);
-      SDL_FillRect(surface, nullptr, 0);
-      last = surface;
-    }
-    Canvas canvas(scale);
-    draw(canvas);
-    std::vector<Box> changed = screen->render(canvas);
-    if (changed.empty() && !fresh) return;
-    SDL_Surface* ours = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(screen->pixels()), width, height, 32,
-                                                           width * 4, SDL_PIXELFORMAT_RGB888);
-    if (!ours) return;
-    std::vector<SDL_Rect> areas;
-    bool scaled = width != f.width || height != f.height;
-    if (fresh || scaled) changed = {{0, 0, double(width), double(height)}};
-    for (const Box& box : changed) {
-      SDL_Rect from{int(box.x), int(box.y), int(box.width), int(box.height)};
-      SDL_Rect to{from.x + f.left, from.y + f.top, from.w, from.h};
-      if (scaled) to = {f.left, f.top, f.width, f.height};
-      if (scaled)
-        SDL_BlitScaled(ours, &from, surface, &to);
-      else
-        SDL_BlitSurface(ours, &from, surface, &to);
-      areas.push_back(to);
-    }
-    SDL_FreeSurface(ours);
-    if (fresh)
-      SDL_UpdateWindowSurface(window);
-    else
-      SDL_UpdateWindowSurfaceRects(window, areas.data(), int(areas.size()));
+// SDL wants colours that aren't multiplied with their alpha.
+void withSurface(const Bitmap& picture, const std::function<void(SDL_Surface*)>& use) {
+  auto pixels = picture.pixels;
+  for (std::uint32_t& pixel : pixels) {
+    const std::uint32_t alpha = pixel >> 24;
+    if (!alpha) continue;
+    auto channel = [&](int shift) { return std::min(255u, ((pixel >> shift) & 255) * 255 / alpha) << shift; };
+    pixel = alpha << 24 | channel(16) | channel(8) | channel(0);
   }
-
- private:
-  std::unique_ptr<Screen> screen;
-  SDL_Surface* last = nullptr;
-};
+  SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), picture.width, picture.height, 32,
+                                                            picture.width * 4, SDL_PIXELFORMAT_ARGB8888);
+  if (!surface) return;
+  use(surface);
+  SDL_FreeSurface(surface);
+}
 
 }  // namespace
 
 int play(const std::string& title, const std::function<void()>& start) {
   SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // a plain window costs a twentieth of a renderer without a card
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");  // a finger is a pointer
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     log("no screen: ", SDL_GetError());
     return 1;
@@ -159,25 +216,28 @@ int play(const std::string& title, const std::function<void()>& start) {
     return 1;
   }
   SDL_SetWindowMinimumSize(window, canvasWidth / 2, canvasHeight / 2);
+  SDL_StopTextInput();  // keys play, even where letters are put together into Chinese
+  view = std::make_unique<View>();
   start();
   int closing = listen(Input::quit, [](const Input&) { leave(); });
 
   running = true;
-  View view;
-  Uint64 pace = SDL_GetPerformanceFrequency() / ticksPerSecond, next = SDL_GetPerformanceCounter();
+  const Uint64 pace = SDL_GetPerformanceFrequency() / ticksPerSecond;
+  Uint64 next = SDL_GetPerformanceCounter();
+  int unseen = 0;
   while (running) {
     for (SDL_Event event; SDL_PollEvent(&event);) handle(event);
     tick();
-    if (running) view.show();
-    showCursor();
     next += pace / Uint64(speed);
-    Uint64 now = SDL_GetPerformanceCounter();
-    if (now < next)
-      SDL_Delay(Uint32((next - now) * 1000 / SDL_GetPerformanceFrequency()));
-    else if (now - next > 5 * pace)
-      next = now;  // the machine slept: don't run after it
+    // A machine that can't draw as fast as the game goes sees fewer pictures of the same game.
+    if (running && (SDL_GetPerformanceCounter() < next || ++unseen > 3)) view->show(), unseen = 0;
+    showCursor();
+    const Uint64 now = SDL_GetPerformanceCounter();
+    if (now < next) SDL_Delay(Uint32((next - now) * 1000 / SDL_GetPerformanceFrequency()));
+    else if (now - next > 5 * pace) next = now;  // the machine slept: don't run after it
   }
   stopListening(closing);
+  view.reset();
   stopDrawing();
   SDL_DestroyWindow(window);
   window = nullptr;
@@ -190,19 +250,14 @@ void setSpeed(int times) { speed = std::clamp(times, 1, 100); }
 
 void setHand(const Bitmap& picture, int x, int y) {
   if (!window) return;
-  auto pixels = picture.pixels;  // SDL wants them unmultiplied
-  for (std::uint32_t& pixel : pixels) {
-    const std::uint32_t alpha = pixel >> 24;
-    if (!alpha) continue;
-    auto channel = [&](int shift) { return std::min(255u, ((pixel >> shift) & 255) * 255 / alpha) << shift; };
-    pixel = alpha << 24 | channel(16) | channel(8) | channel(0);
-  }
-  SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), picture.width, picture.height, 32,
-                                                            picture.width * 4, SDL_PIXELFORMAT_ARGB8888);
-  if (!surface) return;
-  if (!arrow) arrow = SDL_GetDefaultCursor();
-  hand = SDL_CreateColorCursor(surface, x, y);
-  SDL_FreeSurface(surface);
+  withSurface(picture, [&](SDL_Surface* surface) {
+    if (!arrow) arrow = SDL_GetDefaultCursor();
+    hand = SDL_CreateColorCursor(surface, x, y);
+  });
+}
+
+void setIcon(const Bitmap& picture) {
+  if (window) withSurface(picture, [](SDL_Surface* surface) { SDL_SetWindowIcon(window, surface); });
 }
 
 void setFullscreen(bool on) {
@@ -212,7 +267,13 @@ void setFullscreen(bool on) {
 void setWindowSize(int size) {
   static constexpr double sizes[] = {1, 1.25, 1.5, 1.75, 2, 2.5};
   if (!window || size < 1 || size > 6) return;
-  SDL_SetWindowSize(window, int(usualWidth * sizes[size - 1]), int(usualHeight * sizes[size - 1]));
+  double scale = sizes[size - 1];
+  SDL_Rect desk;  // without panels; the window's own frame needs some room, too
+  if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &desk) == 0)
+    scale = std::min({scale, double(desk.w - 8) / usualWidth, double(desk.h - 40) / usualHeight});
+  SDL_RestoreWindow(window);
+  SDL_SetWindowSize(window, int(usualWidth * scale), int(usualHeight * scale));
+  SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
 }
 
 }  // namespace stage

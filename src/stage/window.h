@@ -14,6 +14,8 @@ void leave();
 
 // The pointer over all that can be pressed; (x, y) is its finger tip.
 void setHand(const Bitmap& picture, int x, int y);
+// What stands for the game among other windows.
+void setIcon(const Bitmap& picture);
 
 // Several times as fast as usual, for who is looking for something.
 void setSpeed(int times);

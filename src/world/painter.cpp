@@ -561,7 +561,11 @@ class ScreenPainter {
 // Puts a layer together: shapes that follow each other are drawn at once, pictures are copied.
 std::shared_ptr<const stage::Bitmap> paint(const Layer& layer, const Theme& theme, double scale,
                                            const stage::Box& field) {
-  if (layer.empty()) return std::make_shared<stage::Bitmap>(stage::Bitmap{.scale = scale});
+  if (layer.empty()) {
+    auto nothing = std::make_shared<stage::Bitmap>();
+    nothing->scale = scale;
+    return nothing;
+  }
   stage::Canvas canvas(scale);
   std::string shapes;
   auto finish = [&] {

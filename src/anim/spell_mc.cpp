@@ -54,8 +54,6 @@ void SpellMC::init(TargetKinds::Kind kind, int anchor) {
   }
   extraFlip = false;
   lookRound();
-  if (Battle::currentFoe && Battle::currentFoe->graphic && Battle::currentFoe->graphic->swapped)
-    ++Battle::currentFoe->graphic->originalDepth;
 }
 
 // ---------------------------------------------------------------- what it looks like
@@ -105,8 +103,6 @@ void SpellMC::k() {
   stop();
   busy = false;
   if (Battle::stage) std::erase(Battle::stage->spellMCs, stage::Link<SpellMC>(this));
-  if (Battle::currentFoe && Battle::currentFoe->graphic && Battle::currentFoe->graphic->swapped)
-    --Battle::currentFoe->graphic->originalDepth;
   remove();
 }
 

@@ -245,11 +245,15 @@ void TargetMC::swap() {
   if (over && !swapped) {
     const Target* target = Battle::selectedTarget;
     if (!target || !target->graphic || target->graphic.get() == this) return;
-    originalDepth = depth();
-    setDepth(target->graphic->depth() + (isHero() || originalDepth < target->graphic->depth() ? 0 : 1));
+    const int there = target->graphic->depth();
+    setDepth(there + (isHero() || depth() < there ? 0 : 1));
     swapped = true;
   } else if (!over && swapped) {
-    setDepth(std::clamp(originalDepth, 0, int(parent()->children().size()) - 1));
+    // Its statuses have kept its place, whatever has come and gone meanwhile.
+    if (const int place = self->statusDisplay ? self->statusDisplay->depth() : depth(); place > depth())
+      setDepth(place - 1);
+    else
+      setDepth(place);
     swapped = false;
   }
 }

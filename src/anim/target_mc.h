@@ -22,7 +22,6 @@ class TargetMC : public TimelineClip {
   double X = 0, Y = 0;      // the step of each run
   double ox = 0, oy = 0;    // home
   bool swapped = false;     // drawn in front of its target
-  int originalDepth = 0;
 
   void animate(std::string_view label);
   void k();

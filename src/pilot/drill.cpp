@@ -10,6 +10,7 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
+#include "battle/ui/status_display.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
@@ -232,6 +233,13 @@ std::string outOfRange(const Target& one) {
   // When a hero is asked, everybody is back from where a spell had sent him.
   if (!one.graphic && !one.dead) out << " no body";
   if (one.graphic && !one.graphic->visible) out << " unseen";
+  if (one.graphic && !one.dead) {
+    const TargetMC& body = *one.graphic;
+    if (body.x != body.ox || body.y != body.oy) out << " not at home";
+    if (body.freeze && !one.has(Status::FREEZE)) out << " still in ice";
+    if (!one.statusDisplay || !one.statusDisplay->visible || one.statusDisplay->depth() != body.depth() + 1)
+      out << " its statuses aren't over it";
+  }
   if (one.dead && one.has(Status::AUTOLIFE)) out << " didn't rise again";
   std::string wrong = out.str();
   return wrong.empty() ? "" : one.graphicType + ":" + wrong;

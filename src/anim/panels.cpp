@@ -269,18 +269,14 @@ Tip::Tip(std::string title, std::string text, double width) : title(std::move(ti
   bubble = {-tailAt, -high - 11, wide, high};
 }
 
-Box Tip::placed() const {
+void Tip::draw(Canvas& canvas) const {
   Box box = bubble;
   box.x = -std::min(tailAt, box.width / 2);
+  // Kept on the canvas: it slides along its tail, and hangs below its place when there is no room above.
   stage::Point corner = toCanvas({box.x, box.y});
   box.x -= std::max(0.0, corner.x + box.width - stage::canvasWidth + 4) + std::min(0.0, corner.x - 4);
-  if (corner.y < 4) box.y = 11;
-  return box;
-}
-
-void Tip::draw(Canvas& canvas) const {
-  const Box box = placed();
-  const bool below = box.y > 0;
+  bool below = corner.y < 4;
+  if (below) box.y = 11;
   kit::draw(canvas, "tip", box);
   canvas.push(Matrix{1, 0, 0, below ? -1.0 : 1.0, -9, below ? 14.0 : -14.0});
   kit::draw(canvas, "tip-tail", 0, 0);

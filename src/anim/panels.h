@@ -106,8 +106,6 @@ class Tip : public stage::Clip {
   explicit Tip(std::string title, std::string text = {}, double width = 220);
   void draw(stage::Canvas& canvas) const override;
   stage::Box box() const { return bubble; }
-  // Where the bubble lies, once it has its place: it slides along its tail, and hangs below when there is no room above.
-  stage::Box placed() const;
   double tailAt = 45;  // how far the tail hangs from the bubble's left side
 
  private:

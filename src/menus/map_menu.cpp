@@ -151,17 +151,24 @@ class StripButton : public kit::Button {
   std::string menu, key;
 };
 
-// What would be good to do now. It stands clear of the strip, and a hand shows the button that it speaks of. A press
-// closes it.
-class FieldTip : public kit::Tip {
+// What would be good to do now. It stands beside the strip, where it covers nothing, and a hand shows the button that it
+// speaks of.
+class FieldTip : public Clip {
  public:
-  FieldTip(const MapMenu& menu, const std::string& text, const StripButton& button)
-      : Tip("", text, 290), menu(menu), button(button) {
-    name = "tipBubble", touchable = true, tailAt = 20;
+  FieldTip(const MapMenu& menu, std::string words, const StripButton& button)
+      : Clip("tipBubble"), menu(menu), words(std::move(words)), button(button) {
+    touchable = false;
+    x = LEFT_EDGE + 711, y = TOP_EDGE + 492;
+    style.size = 12.5, style.width = 116;
   }
   void draw(Canvas& canvas) const override {
     if (menu.isTalking()) return;
-    Tip::draw(canvas);
+    const double high = stage::measureText(words, style).height + 18;
+    kit::draw(canvas, "tip", {0, -high, style.width + 20, high});
+    canvas.push(Matrix::at(3, -51, 1, 1, 90));
+    kit::draw(canvas, "tip-tail", 0, 0);
+    canvas.pop();
+    kit::write(canvas, 11, 8 - high, words, style);
     const stage::Point corner = fromCanvas(button.toCanvas({56, 29}));
     const double hop = 4 * std::abs(std::sin(double(stage::ticks()) / 6));
     kit::draw(canvas, "cursor", corner.x + hop, corner.y + hop);
@@ -169,7 +176,9 @@ class FieldTip : public kit::Tip {
 
  private:
   const MapMenu& menu;
+  const std::string words;
   const StripButton& button;
+  stage::TextStyle style = kit::body();
 };
 
 // What a chest held, what somebody wants: up to three things, and what they were given for.
@@ -460,13 +469,8 @@ void MapMenu::showTipBubbles() {
   static constexpr const char* about[] = {"skills", "forge", "items", "save", "options", "goals", "equips"};
   for (std::size_t i = 0; i < std::size(about); ++i) {
     if (!tipStartFlag[i] || tipCompleteFlag[i]) continue;
-    if (tipClosed[i]) return;
     auto& button = static_cast<StripButton&>(*strip->find(about[i]));
-    auto& tip = make<FieldTip>(*this, text("tip." + std::to_string(i)), button);
-    tip.x = strip->x + button.x + 33, tip.y = strip->y + 401;
-    tip.hitBox = tip.placed();
-    tip.onPress = [this, i] { tipClosed[i] = true, hideTip(); };
-    tip.setDepth(textbox->depth());
+    make<FieldTip>(*this, text("tip." + std::to_string(i)), button).setDepth(textbox->depth());
     return;
   }
 }

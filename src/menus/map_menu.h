@@ -2,7 +2,6 @@
 // rewards, tips, and the pages behind the buttons. At most one page is open, named by `currentMenu`; a press on the same
 // button closes it again. A new one is built whenever a game begins and after each battle.
 #pragma once
-#include <array>
 #include <functional>
 #include <string>
 #include <vector>
@@ -81,7 +80,6 @@ class MapMenu : public stage::Clip {
  private:
   friend class MapText;
   void hideTip();
-  std::array<bool, 8> tipClosed{};  // until the next fight
   stage::Clip *view = nullptr, *rim = nullptr, *strip = nullptr, *pages = nullptr, *curtain = nullptr;
   stage::Link<stage::Clip> treasurebox, banner;
   MapText* textbox = nullptr;

@@ -289,8 +289,8 @@ bool Pilot::run(const std::string& line) {
   } else if (command == "language") {
     setLanguage(number(1, 0));
   } else if (command == "read") {
-    for (int closed = 0; Battle::menu && closed < 50; tick(8))
-      if (Battle::menu->speaking()) Battle::menu->nextText(), ++closed;
+    for (int looks = 0; Battle::menu && looks < 500; ++looks, tick(8))  // a won battle has no more turns
+      if (Battle::menu->speaking()) Battle::menu->nextText();
       else if (Battle::menu->turnStarted) break;
     for (int pages = 0; Game::maps && Game::maps->menu.isTalking() && pages < 200; ++pages, tick(4)) Game::maps->menu.moreText();
   } else if (command == "debug") {

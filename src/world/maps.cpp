@@ -222,7 +222,7 @@ void Maps::nextMap() {
   if (lost && !warpTarget && moveMap != DOWN) {
     // The jungle's maze: up, left, up, right, right, for whoever can read the way.
     static const std::string way[] = {UP, LEFT, UP, RIGHT, RIGHT};
-    lostn = moveMap == way[std::min(lostn, 4)] ? lostn + 1 : 0;
+    lostn = lostn < 5 && moveMap == way[lostn] ? lostn + 1 : 0;
     if (lostn == 5 && Items::bluescroll->quantity) ++mapX;
   } else {
     Cell to = Cell{mapX, mapY} + stepTo(moveMap);
@@ -501,6 +501,15 @@ Cell Maps::meant(stage::Point at) const {
   return cell;
 }
 
+// The side on which one leaves from a cell at the edge. Each corner belongs to one side.
+static std::string exitAt(Cell cell) {
+  return cell.y == ROWS - 1 && cell.x > 0      ? DOWN
+         : cell.y == 0 && cell.x < COLUMNS - 1 ? UP
+         : cell.x == COLUMNS - 1               ? RIGHT
+         : cell.x == 0                         ? LEFT
+                                               : "";
+}
+
 // A press walks to that cell, or beside what stands there and acts on it.
 void Maps::select() {
   keyIsDown.clear();
@@ -508,11 +517,7 @@ void Maps::select() {
   stage::Point at = fromCanvas(stage::pointer());
   Cell cell = meant(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
-  moveMap = cell.y == ROWS - 1 && cell.x > 0      ? DOWN
-            : cell.y == 0 && cell.x < COLUMNS - 1 ? UP
-            : cell.x == COLUMNS - 1               ? RIGHT
-            : cell.x == 0                         ? LEFT
-                                                  : "";
+  moveMap = exitAt(cell);
   menu.closeMenus();
   interact.clear();
   if (usable(tileAt(cell))) {
@@ -558,12 +563,14 @@ void Maps::highlight() {
   if (marker->blocked) pointer->look = Pointer::BLOCKED;
   else if (tile == SIGN_SPOT || tile == FACED_SIGN || tile == PERSON) pointer->look = Pointer::TALK;
   else if (usable(tile)) pointer->look = Pointer::ACT;
-  else
-    pointer->look = cell.y == ROWS - 1      ? Pointer::TO_DOWN
-                    : cell.y == 0           ? Pointer::TO_UP
-                    : cell.x == COLUMNS - 1 ? Pointer::TO_RIGHT
-                    : cell.x == 0           ? Pointer::TO_LEFT
-                                            : Pointer::WALK;
+  else {
+    const std::string out = exitAt(cell);
+    pointer->look = out.empty() || !leads(out) ? Pointer::WALK
+                    : out == DOWN              ? Pointer::TO_DOWN
+                    : out == UP                ? Pointer::TO_UP
+                    : out == RIGHT             ? Pointer::TO_RIGHT
+                                               : Pointer::TO_LEFT;
+  }
 }
 
 // ---------------------------------------------------------------- looks

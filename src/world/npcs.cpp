@@ -17,8 +17,8 @@ Goods NPC::wanted() const {
 bool NPC::happened() const { return !event.empty() && Events::happened(event); }
 
 std::string NPC::sign() {
-  const bool gift = flag && !rewards.empty() && happened();
-  return gift || (flag && flag2 && checkQuest(false)) ? "!" : flag && flag2 ? "..." : "";
+  if (!flag) return "";
+  return happened() || (flag2 && checkQuest(false)) ? "!" : flag2 ? "..." : "";
 }
 
 bool NPC::checkQuest(bool take) {

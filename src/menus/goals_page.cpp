@@ -240,14 +240,14 @@ void GoalsPage::showNumbers() {
   const auto owned = std::count_if(Equips::ALL_EQUIPS.begin(), Equips::ALL_EQUIPS.end(),
                                    [](Equip* piece) { return piece && piece->owned; });
   const std::pair<const char*, std::string> numbers[] = {
-      {"goals.chests", std::to_string(SaveData::chestsOpened)},
-      {"goals.secrets", std::to_string(SaveData::secretsFound)},
+      {"goals.chests", GUI::formatSum(SaveData::chestsOpened)},
+      {"goals.secrets", GUI::formatSum(SaveData::secretsFound)},
       {"goals.equips", std::to_string(owned - 1)},
       {"goals.time", GUI::formatTime()},
-      {"goals.steps", std::to_string(std::max(0, SaveData::stepsWalked))},
-      {"goals.foes", std::to_string(SaveData::foesDefeated)},
-      {"goals.wounded", std::to_string(SaveData::playersWounded)},
-      {"goals.maxDamage", std::to_string(whole(SaveData::maxDamage))},
+      {"goals.steps", GUI::formatSum(std::max(0, SaveData::stepsWalked))},
+      {"goals.foes", GUI::formatSum(SaveData::foesDefeated)},
+      {"goals.wounded", GUI::formatSum(SaveData::playersWounded)},
+      {"goals.maxDamage", GUI::formatSum(whole(SaveData::maxDamage))},
       {"goals.endless", std::to_string(SaveData::endlessBattlesScore)}};
   double top = 46;
   for (auto& [caption, number] : numbers) {

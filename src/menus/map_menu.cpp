@@ -126,9 +126,7 @@ class PartyBars : public Clip {
     canvas.picture(anim::mark("coin"), Matrix::at(150, 480, 0.36, 0.36));
     auto style = kit::number(15);
     style.colour = kit::gold;
-    std::string money = std::to_string(SaveData::money);
-    for (int at = int(money.size()) - 3; at > 0; at -= 3) money.insert(std::size_t(at), ",");
-    kit::write(canvas, 171, 479, money, style);
+    kit::write(canvas, 171, 479, GUI::formatSum(SaveData::money), style);
   }
 
  private:

@@ -63,12 +63,6 @@ bool fits(Equip::Type type, int playerNo) {
   }
 }
 
-std::string grouped(long long number) {
-  std::string text = std::to_string(number);
-  for (int at = int(text.size()) - 3; at > 0; at -= 3) text.insert(std::size_t(at), ",");
-  return text;
-}
-
 class ShopPage : public MenuPage {
  public:
   explicit ShopPage(MapMenu& menu);
@@ -193,7 +187,7 @@ void ShopPage::fill() {
     auto style = kit::heading(18);
     style.outlineWidth = 0;
     style.align = stage::TextStyle::right;
-    kit::write(canvas, 212, 260, grouped(SaveData::money), style);
+    kit::write(canvas, 212, 260, GUI::formatSum(SaveData::money), style);
   });
   const bool trades = type == FOOD_SHOP || type == ITEM_SHOP;
   auto add = [&](const char* name, const Box& box, const char* caption, bool lit, auto use) {
@@ -304,7 +298,7 @@ void ShopPage::showChoice() {
     style = kit::heading(19);
     style.outlineWidth = 0;
     style.align = stage::TextStyle::right;
-    kit::write(canvas, 252, 308, grouped(total()), style);
+    kit::write(canvas, 252, 308, GUI::formatSum(total()), style);
   });
   if (!single) {
     auto add = [&](const char* name, const Box& box, const std::string& caption, long long change) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/texts.h"
 #include "save/save_data.h"
 
 namespace GUI {
@@ -18,7 +19,15 @@ std::string formatNumber(double number, int decimals) {
   std::string text = std::to_string(std::round(number * unit) / unit);
   text.erase(text.find_last_not_of('0') + 1);
   if (text.back() == '.') text.pop_back();
+  if (auto point = text.find('.'); point != std::string::npos && language() > ENGLISH) text[point] = ',';
   return text == "-0" ? "0" : text;
+}
+
+std::string formatSum(long long sum) {
+  const char* parting = language() <= ENGLISH ? "," : language() == FRENCH ? "\u00a0" : ".";
+  std::string text = std::to_string(sum);
+  for (int at = int(text.size()) - 3; at > 0; at -= 3) text.insert(std::size_t(at), parting);
+  return text;
 }
 
 Icon& createIcon(stage::Clip& owner, Thing data, Icon::OnClick onClick, const Icon::Settings& settings) {

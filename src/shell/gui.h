@@ -16,6 +16,8 @@ inline stage::Link<Tooltip> tooltip;
 std::string formatTime(int seconds = -1);
 // As short as it can be written, rounded behind so many decimals: "57.5", "1.35", "200".
 std::string formatNumber(double number, int decimals = 2);
+// A large sum, its digits in threes. Both write numbers as the language does: "1,234.5" is "1.234,5" in German.
+std::string formatSum(long long sum);
 
 // A new icon on top of its owner: createIcon(page, spell, choose, {.enabled = false, .x = 20}).
 Icon& createIcon(stage::Clip& owner, Thing data, Icon::OnClick onClick, const Icon::Settings& settings = {});

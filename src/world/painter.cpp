@@ -438,7 +438,30 @@ class ScreenPainter {
         double x = c.x * W + draw(10, 40);
         picture(theme.mark(chance), x, c.y * H + draw(12, 34));
       }
+    tops(high);
     for (Cell c : mouths) picture("mouth", c.x * W, c.y * H);
+  }
+  // What lies up there, where nobody walks: flat things ("top-..."), tall ones only with more rock behind them, and
+  // runs of pipes from cell to cell.
+  void tops(const Region& high) {
+    const auto& things = theme.names("tops");
+    const auto& runs = theme.names("runs");
+    if (things.empty()) return;
+    auto flat = [&](Cell c) { return high.cells.count(c) && high.cells.count({c.x, c.y + 1}); };
+    auto lay = [&](const std::string& name, Cell c) { picture(name, c.x * W + 25, c.y * H + 20); };
+    int piped = -2;  // the row in which pipes go on
+    for (Cell c : high.byRow()) {
+      if (!flat(c)) continue;
+      const bool begins = !flat({c.x - 1, c.y}), ends = !flat({c.x + 1, c.y});
+      if (begins) piped = !ends && !runs.empty() && chance.with(0.25) ? c.y : -2;
+      if (piped == c.y) {
+        const std::string& pipe = choice(chance, runs);
+        lay(begins ? pipe + "-left" : ends ? pipe + "-right" : pipe, c);
+      } else if (chance.with(0.3)) {
+        const std::string& thing = choice(chance, things);
+        if (thing.starts_with("top-") || flat({c.x, c.y - 1})) lay(thing, c);
+      }
+    }
   }
 
   // Steps that nobody climbs: the land south or east of them lies lower.

@@ -136,7 +136,7 @@ const FoeKind* bossOf(const std::vector<battles::Wave>& waves) {
   return boss;
 }
 
-constexpr int PLACES = 100;
+constexpr int PLACES = 150;
 struct Count {
   int fights = 0, lost = 0, fallen = 0, rounds = 0, short_ = 0, long_ = 0;
   double cost = 0, foes = 0, party = 0, magic = 0, money = 0;

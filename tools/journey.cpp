@@ -1,11 +1,12 @@
-// build/journey [--careless PERCENT] [--further] [--film DIR] [--language N] [--thoughts] [SEED]: somebody plays the
-// first part of the story, from "New Game" until the Crystal Golem sleeps: one day by pointer, the next by keys, with
-// what a new player knows. Now and then he saves, ends the game, and goes on another day. Tells for each stay on a
-// screen the party's levels, its health after the hardest fight, and how long it took. Ends with status 0 only if the
-// Golem sleeps.
+// build/journey [--careless PERCENT] [--further] [--film DIR] [--language N] [--thoughts] [--profile DIR] [SEED]:
+// somebody plays the first part of the story, from "New Game" until the Crystal Golem sleeps: one day by pointer, the
+// next by keys, with what a new player knows. Now and then he saves, ends the game, and goes on another day. Tells for
+// each stay on a screen the party's levels, its health after the hardest fight, and how long it took. Ends with status
+// 0 only if the Golem sleeps.
 //
 // --careless: in so many of his turns he just hits the first foe. With 50 nobody should lose, with 100 a dozen fights.
-// --further: goes on until there is nothing more to do. --film: takes a picture of all that is new to him.
+// --further: goes on until the cat gods sleep and the story has ended. --film: takes a picture of all that is new to
+// him. --profile: keeps what he saved, and goes on there the next time.
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -35,7 +36,7 @@ namespace {
 
 namespace files = std::filesystem;
 
-enum Ending { ASLEEP = 0, STUCK = 1, GOES_ON = 10 };
+enum Ending { THE_END = 0, STUCK = 1, GOES_ON = 10 };
 
 files::path film, profile;
 bool thoughts = false, further = false;
@@ -140,7 +141,9 @@ Ending play(int day) {
   if (!begin(player, day > 1)) return STUCK;
   hero.settle();
   hero.choose(day % 2 ? "mouse" : "keyboard");
-  while (further || !Events::happened("GOLEM_DEFEATED")) {
+  const int round = SaveData::questNo;
+  auto done = [&] { return further ? SaveData::questNo != round : Events::happened("GOLEM_DEFEATED"); };
+  while (!done()) {
     if (Game::mode == Game::MAIN_MENU) {  // all is lost: from where the game was last saved
       std::cout << "        beaten" << std::endl;
       hero.remember(notes);
@@ -152,12 +155,22 @@ Ending play(int day) {
     if (screens < screensADay || !Game::maps) continue;
     if (!hero.save(1)) return STUCK;
     std::ofstream(profile / "notes") << hero.notes();
+    std::ofstream(profile / "day") << day;
     std::cout << "        good night" << std::endl;
     return GOES_ON;
   }
+  if (Game::maps && Game::maps->player) {
+    const Cell cell = Game::maps->player->cell;
+    std::cout << "        stops on screen " << Game::maps->screenNo() << " at " << cell.x << ' ' << cell.y << std::endl;
+  }
   diary.turn(-1);
   for (auto& what : hero.puzzled) std::cout << what << std::endl;
-  return Events::happened("GOLEM_DEFEATED") ? ASLEEP : STUCK;
+  if (further && done()) {  // the tale begins anew
+    if (!hero.save(1)) return STUCK;
+    std::ofstream(profile / "notes") << "";
+    std::ofstream(profile / "day") << day;
+  }
+  return done() ? THE_END : STUCK;
 }
 
 }  // namespace
@@ -167,15 +180,18 @@ int main(int count, char** words) {
     if (!std::strcmp(words[i], "--film") && i + 1 < count) film = words[++i];
     else if (!std::strcmp(words[i], "--thoughts")) thoughts = true;
     else if (!std::strcmp(words[i], "--further")) further = true;
+    else if (!std::strcmp(words[i], "--profile") && i + 1 < count) profile = words[++i];
     else if (!std::strcmp(words[i], "--language") && i + 1 < count) tongue = std::atoi(words[++i]);
     else if (!std::strcmp(words[i], "--careless") && i + 1 < count) pilot::careless = std::atoi(words[++i]) / 100.0;
     else seed = std::atoi(words[i]);
   if (!film.empty()) files::create_directories(film);
+  const bool keeps = !profile.empty();
   char folder[] = "/tmp/valdrune4-journey-XXXXXX";
-  profile = mkdtemp(folder);
+  if (keeps) files::create_directories(profile);
+  else profile = mkdtemp(folder);
   int ending = GOES_ON;
   // Each day is a program of its own: only what was saved is left of the last one.
-  for (int day = 1; ending == GOES_ON && day < 20; ++day) {
+  for (int day = 1 + std::atoi(read(profile / "day").c_str()); ending == GOES_ON && day < 99; ++day) {
     std::cout.flush();
     const pid_t today = fork();
     if (!today) {
@@ -189,7 +205,10 @@ int main(int count, char** words) {
     waitpid(today, &status, 0);
     ending = WIFEXITED(status) ? WEXITSTATUS(status) : STUCK;
   }
-  files::remove_all(profile);
-  std::cout << (ending == ASLEEP ? "The Crystal Golem sleeps." : "He doesn't get any further.") << std::endl;
+  if (!keeps) files::remove_all(profile);
+  std::cout << (ending    ? "He doesn't get any further."
+                : further ? "The cat gods sleep."
+                          : "The Crystal Golem sleeps.")
+            << std::endl;
   return ending;
 }

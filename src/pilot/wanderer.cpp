@@ -30,10 +30,15 @@ int placeOf(int screen, Cell cell) { return screen * CELLS + cell.index(); }
 int screenOf(int place) { return place / CELLS; }
 Cell cellOf(int place) { return Cell::at(place % CELLS); }
 
+bool have(const char* item) { return Items::find(item)->quantity > 0; }
+
+bool inMaze(const MapScreen& screen) { return screen.place == Cell{0, 0}; }
+
 // The screen that lies on this side, if one gets there.
 int beside(int screen, const std::string& side) {
   const MapScreen* here = Screens::find(screen);
-  return here ? Screens::at(here->place + stepTo(side)) : 0;
+  if (!here || (inMaze(*here) && side != DOWN && (side != RIGHT || !have("bluescroll")))) return 0;
+  return Screens::at(here->place + stepTo(side));
 }
 
 // Where a slime cat takes one.
@@ -43,6 +48,13 @@ int byCat(int screen, int number) {
       for (auto& thing : there.things)
         if (thing.kind == "cat" && thing.number == number) return placeOf(frame, {thing.whole(1), thing.whole(2)});
   return 0;
+}
+
+bool leadsOut(const Cells& reached) {
+  for (int i = 0; i < CELLS; ++i)
+    if (const Cell cell = Cell::at(i); reached[std::size_t(i)])
+      if (!cell.x || !cell.y || cell.x == COLUMNS - 1 || cell.y == ROWS - 1) return true;
+  return false;
 }
 
 std::string sideTo(Cell from, Cell to) {
@@ -61,8 +73,6 @@ bool isHurt() {
   return std::any_of(Game::party.begin(), Game::party.end(),
                      [](const Player* hero) { return hero->getHpPercent() < 50; });
 }
-
-bool have(const char* item) { return Items::find(item)->quantity > 0; }
 
 }  // namespace
 
@@ -86,15 +96,65 @@ void Wanderer::look() {
 int Wanderer::strength(int screen, int foe) const {
   int most = 0;
   const MapScreen& there = *Screens::find(screen);
+  if (foe == there.endless) return 99;
   if (auto battle = there.battles.find(foe); battle != there.battles.end())
     for (auto& wave : battle->second)
       for (auto& one : wave.foes) most = std::max(most, int(one.level));
+  if (!there.arena.empty()) most += partyLevel() + 4;  // nothing to win, either
   auto lost = beatenBy.find({screen, foe});
-  return most + (lost == beatenBy.end() ? 0 : 2 * lost->second);
+  return most + (lost == beatenBy.end() ? 0 : 4 * lost->second);
+}
+
+// Whether he could do or find something there that he can't get to now.
+bool Wanderer::worthIt(int screen, const Cells& now, const Cells& then, int daring) const {
+  const Sight& sight = seen.at(screen);
+  auto near = [](const Cells& reached, Cell cell) {
+    return std::any_of(std::begin(SIDES), std::end(SIDES), [&](auto* side) {
+      const Cell stand = cell + stepTo(*side);
+      return stand.inside() && reached[std::size_t(stand.index())];
+    });
+  };
+  for (auto& [thing, cell] : sight.things) {
+    if (thing->kind == "push" || thing->kind == "switch" || (thing->kind == "ped" && !thing->says("take"))) continue;
+    if (!near(now, cell) && near(then, cell) && drawnTo(sight, screen, *thing, cell, cell, daring)) return true;
+  }
+  for (int i = 0; i < CELLS; ++i)
+    for (auto* side : SIDES) {
+      const Cell next = Cell::at(i) + stepTo(*side);
+      if (!then[std::size_t(i)] || now[std::size_t(i)] || next.inside()) continue;
+      const int other = beside(screen, *side);
+      auto there = trodden.find(other);
+      const Cell arrival{(next.x + COLUMNS) % COLUMNS, (next.y + ROWS) % ROWS};
+      if (other && (there == trodden.end() || !there->second[std::size_t(arrival.index())])) return true;
+    }
+  return false;
+}
+
+// What to do with the levers and pedestals of a screen, if it leads to anything new.
+std::vector<Push> Wanderer::leversFrom(int screen, Cell stand, int daring) const {
+  const Sight& sight = seen.at(screen);
+  const Cells now = within(sight.grid, stand);
+  return solveLevers(*Screens::find(screen), sight.grid, stand, [&](const Cells& then, bool dropped) {
+    return dropped || worthIt(screen, now, then, daring) || (!leadsOut(now) && leadsOut(then));
+  });
+}
+
+// What lies there is needed no more, or not yet: nothing shuts that he would still have to go through.
+bool Wanderer::isSpare(int screen, const Thing& pedestal, Cell stand, int daring) const {
+  const Sight& sight = seen.at(screen);
+  Maps::Tiles without = sight.grid;
+  for (auto& barrier : Screens::find(screen)->things)
+    for (auto& term : barrier.when.terms)
+      if ((barrier.kind == "door" || barrier.kind == "spikes") && term.kind == Condition::Term::on &&
+          term.first == pedestal.whole(0))
+        without[std::size_t(barrier.cell.index())] = WALL;
+  const Cells now = within(sight.grid, stand), then = within(without, stand);
+  return !leadsOut(now & ~then) && !worthIt(screen, then, now, daring);
 }
 
 // How many steps more he would go for something else before this. Nothing: it doesn't draw him at all.
-std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing& thing, Cell cell, int daring) const {
+std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
+                                     int daring) const {
   const int tile = sight.grid[std::size_t(cell.index())];
   const bool fresh = !done.count({screen, thing.name()});
   if (hopeless.count(std::to_string(screen) + ' ' + thing.name())) return {};
@@ -118,9 +178,12 @@ std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing
     case HELPER:
       return thing.kind == "cat" ? when(fresh, 20) : when(fresh || isHurt());
     case PEDESTAL:
-      return when(thing.says("take") && Maps::on(thing.whole(0)));
+      if (thing.says("take")) return when(Maps::on(thing.whole(0)));
+      return when(!leversFrom(screen, stand, daring).empty() ||
+                      (Maps::on(thing.whole(0)) && isSpare(screen, thing, stand, daring)),
+                  3);
     case SWITCH:
-      return when(!Maps::on(thing.whole(0)));
+      return when(fresh || !leversFrom(screen, stand, daring).empty(), 3);
     case TORCH:
       return when(have("candle"));
     case TREE:
@@ -161,9 +224,10 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
     if (distance > reached[place].first) continue;
     const int screen = screenOf(place);
     const Cell cell = cellOf(place);
+    trodden[screen].set(std::size_t(cell.index()));
     const Sight& sight = seen.at(screen);
     auto consider = [&](const Thing& thing, Cell there) {
-      auto more = drawnTo(sight, screen, thing, there, daring);
+      auto more = drawnTo(sight, screen, thing, cell, there, daring);
       if (more && distance + *more < best.distance)
         best = {screen, cell, there, &thing, thing.name(), distance + *more};
     };
@@ -211,14 +275,14 @@ bool Wanderer::goOn() {
     const std::string what = std::to_string(goal.screen) + ' ' + goal.what;
     news("wants", what);
     if (++tried[what] == 60) puzzled.push_back("nothing came of " + what), hopeless.insert(what);
-    walk(way, goal);
+    walk(way, goal, daring);
     return true;
   }
   return false;
 }
 
 // As far as this screen goes, or until somebody stands in the way.
-void Wanderer::walk(const std::vector<int>& way, const Goal& goal) {
+void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
   const int here = Game::maps->screenNo();
   const Sight& sight = seen.at(here);
   std::size_t last = 0;
@@ -247,6 +311,7 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal) {
   }
   if (!goal.thing) {
     goTo(way, last);
+    if (inMaze(*Screens::find(here)) && goal.what != DOWN) return crossMaze();
     return leave(stand, goal.what);
   }
   const int tile = sight.grid[std::size_t(goal.cell.index())];
@@ -257,6 +322,12 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal) {
   goTo(way, last);
   const Maps* field = Game::maps.get();
   if (!field || field->screenNo() != here || field->player->cell != stand) return;  // something came between
+  if (tile == SWITCH || tile == PEDESTAL)
+    if (auto pushes = leversFrom(here, stand, daring); !pushes.empty()) {
+      push(pushes);
+      done.insert({here, goal.what});
+      return;
+    }
   if (tile == SIGN_SPOT) use(goal.cell, UP);
   else if (tile != SCENE_SPOT) use(goal.cell, sideTo(stand, goal.cell));
   if (tile == FOE && !Maps::mark(Maps::foeData, here, goal.thing->number)) return;
@@ -284,6 +355,40 @@ void Wanderer::goTo(const std::vector<int>& way, std::size_t last) {
   }
 }
 
+// Somewhere else on this screen, where he surely gets.
+void Wanderer::goTo(Cell to) {
+  const Maps::Tiles grid = Game::maps->grid;
+  std::map<int, int> from;
+  std::queue<int> todo;
+  todo.push(Game::maps->player->cell.index()), from[todo.front()] = -1;
+  while (!todo.empty() && !from.count(to.index())) {
+    const int at = todo.front();
+    todo.pop();
+    for (auto* side : SIDES)
+      if (Cell next = Cell::at(at) + stepTo(*side);
+          next.inside() && Maps::open(grid, Cell::at(at), *side) && from.try_emplace(next.index(), at).second)
+        todo.push(next.index());
+  }
+  if (!from.count(to.index())) return;
+  std::vector<int> way;
+  for (int at = to.index(); at >= 0; at = from[at])
+    way.insert(way.begin(), placeOf(Game::maps->screenNo(), Cell::at(at)));
+  goTo(way, way.size() - 1);
+}
+
+// Through the maze, as the blue scroll tells.
+void Wanderer::crossMaze() {
+  for (auto* side : {&UP, &LEFT, &UP, &RIGHT, &RIGHT}) {
+    if (!Game::maps) return;
+    const Cells reached = within(Game::maps->grid, Game::maps->player->cell);
+    for (int i = 0; i < CELLS; ++i)
+      if (reached[std::size_t(i)] && !(Cell::at(i) + stepTo(*side)).inside()) {
+        goTo(Cell::at(i)), leave(Cell::at(i), *side);
+        break;
+      }
+  }
+}
+
 void Wanderer::leave(Cell cell, const std::string& side) {
   if (!Game::maps) return;
   if (Options::keyboard) key(side, 2);
@@ -302,48 +407,25 @@ void Wanderer::use(Cell cell, const std::string& side) {
 bool Wanderer::pushBlocks() {
   Maps& field = *Game::maps;
   const int here = field.screenNo();
-  const Sight sight = seen.at(here);
   const Cells now = within(field.grid, field.player->cell);
-  auto near = [&](const Cells& reached, Cell cell) {
-    for (auto* side : SIDES)
-      if (Cell stand = cell + stepTo(*side); stand.inside() && reached[std::size_t(stand.index())]) return true;
-    return false;
-  };
-  auto pushes = solveBlocks(field.grid, field.player->cell, [&](const Blocks& blocks, const Cells& reached) {
-    if (!field.blockPuzzle.empty() && std::all_of(field.blockPuzzle.begin(), field.blockPuzzle.end(),
-                                                  [&](Cell goal) { return blocks.solid[std::size_t(goal.index())]; }))
-      return true;
-    for (auto& [thing, cell] : sight.things)
-      if (thing->kind != "push" && !near(now, cell) && near(reached, cell) && drawnTo(sight, here, *thing, cell, 2))
-        return true;
-    for (std::size_t i = 0; i < CELLS; ++i)
-      for (auto* side : SIDES)
-        if (reached[i] && !now[i] && !(Cell::at(int(i)) + stepTo(*side)).inside() && beside(here, *side) &&
-            !seen.count(beside(here, *side)))
-          return true;
-    return false;
+  const auto pushes = solveBlocks(field.grid, field.player->cell, [&](const Blocks& blocks, const Cells& reached) {
+    return (!field.blockPuzzle.empty() &&
+            std::all_of(field.blockPuzzle.begin(), field.blockPuzzle.end(),
+                        [&](Cell goal) { return blocks.solid[std::size_t(goal.index())]; })) ||
+           worthIt(here, now, reached, 2);
   });
+  push(pushes);
+  return !pushes.empty();
+}
+
+// Blocks and levers, one after the other.
+void Wanderer::push(const std::vector<Push>& pushes) {
+  const int here = Game::maps->screenNo();
   for (auto& push : pushes) {
-    if (!Game::maps || Game::maps->screenNo() != here) return true;
-    // There is a way to where he has to stand.
-    const Maps::Tiles grid = Game::maps->grid;
-    std::map<int, int> from;
-    std::queue<int> todo;
-    todo.push(Game::maps->player->cell.index()), from[todo.front()] = -1;
-    while (!todo.empty() && !from.count(push.stand.index())) {
-      const int at = todo.front();
-      todo.pop();
-      for (auto* side : SIDES)
-        if (Cell next = Cell::at(at) + stepTo(*side);
-            next.inside() && Maps::open(grid, Cell::at(at), *side) && from.try_emplace(next.index(), at).second)
-          todo.push(next.index());
-    }
-    std::vector<int> way;
-    for (int at = push.stand.index(); at >= 0; at = from[at]) way.insert(way.begin(), placeOf(here, Cell::at(at)));
-    goTo(way, way.size() - 1);
+    if (!Game::maps || Game::maps->screenNo() != here) return;
+    goTo(push.stand);
     use(push.block, push.side);
   }
-  return !pushes.empty();
 }
 
 // ---------------------------------------------------------------- what lies behind the buttons
@@ -452,7 +534,9 @@ void Wanderer::remember(const std::string& notes) {
       for (int& tile : sight.grid) in >> tile;
       while (in >> name >> cell)
         for (auto& thing : Screens::find(number)->things)
-          if (thing.name() == name) sight.things.emplace_back(&thing, Cell::at(cell));
+          if (thing.name() == name &&
+              (thing.kind != "scene" || thing.cell == Cell::at(cell)))  // a scene has many cells
+            sight.things.emplace_back(&thing, Cell::at(cell));
     } else if (in >> name) {
       if (what == "done") done.insert({number, name});
       else moneyAfter[name] = number;

@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "pilot/blocks.h"
+#include "pilot/levers.h"
 #include "pilot/pilot.h"
 
 namespace pilot {
@@ -51,11 +51,18 @@ class Wanderer {
 
   void look();  // what there is on this screen now
   Goal nearest(int daring, std::vector<int>& way) const;
-  std::optional<int> drawnTo(const Sight& sight, int screen, const Thing& thing, Cell cell, int daring) const;
+  std::optional<int> drawnTo(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
+                             int daring) const;
   int strength(int screen, int foe) const;
+  bool worthIt(int screen, const Cells& now, const Cells& then, int daring) const;
+  std::vector<Push> leversFrom(int screen, Cell stand, int daring) const;
+  bool isSpare(int screen, const Thing& pedestal, Cell stand, int daring) const;
   bool pushBlocks();
-  void walk(const std::vector<int>& way, const Goal& goal);
+  void push(const std::vector<Push>& pushes);
+  void walk(const std::vector<int>& way, const Goal& goal, int daring);
   void goTo(const std::vector<int>& way, std::size_t last);
+  void goTo(Cell to);
+  void crossMaze();
   void use(Cell cell, const std::string& side);
   void leave(Cell cell, const std::string& side);
   void key(const std::string& key, int ticks);
@@ -72,6 +79,7 @@ class Wanderer {
   std::set<std::string> hopeless;               // what he has given up
   std::map<std::string, int> moneyAfter;        // each shop
   std::map<std::string, int> tried;
+  mutable std::map<int, Cells> trodden;  // where he could ever get
   bool fighting = false;
 };
 

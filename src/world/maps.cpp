@@ -110,10 +110,12 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
     const Theme& theme = Theme::find(screen->theme);
     canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // it stays while the screens slide
     if (screen->darkness && lightness < darkLevel && player) {
-      stage::Point at = player->middle();
-      canvas.push({1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)});
-      canvas.picture(art::night(theme));
-      canvas.pop();
+      const stage::Point at = player->middle();
+      canvas.picture(art::night(theme), {1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)},
+                     stage::Blend::multiply);
+      for (auto& thing : objectData)
+        if (thing && thing->plan.kind == "torch" && thing->state)
+          canvas.picture(art::torchlight(), stage::Matrix::at(thing->x, thing->y - 30), {}, stage::Blend::add);
     }
   });
   make<Weather>(*this);

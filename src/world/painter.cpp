@@ -699,10 +699,21 @@ stage::Picture light(const Theme& theme) {
 
 stage::Picture night(const Theme& theme) {
   return stage::Picture::made("night " + theme.id, [&] {
+    const std::string all = "x=\"-720\" y=\"-420\" width=\"1440\" height=\"840\"",
+                      lamp = "gradientUnits=\"userSpaceOnUse\" cx=\"0\" cy=\"0\" r=\"190\"";
     return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-720 -420 1440 840\">" +
-           glow("n", "gradientUnits=\"userSpaceOnUse\" cx=\"0\" cy=\"0\" r=\"170\"", theme.colour("void"),
-                {{0.3, 0}, {0.65, 0.55}, {1, 0.88}}) +
-           filled("x=\"-720\" y=\"-420\" width=\"1440\" height=\"840\"", "n") + "</svg>";
+           glow("a", lamp, "#6f76ad", {{0.3, 0}, {0.6, 0.5}, {1, 1}}) +
+           glow("b", lamp, theme.colour("void"), {{0.4, 0}, {1, 0.62}}) + filled(all, "a") + filled(all, "b") +
+           "</svg>";
+  });
+}
+
+stage::Picture torchlight() {
+  return stage::Picture::made("torchlight", [] {
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-130 -130 260 260\">" +
+           glow("t", "gradientUnits=\"userSpaceOnUse\" cx=\"0\" cy=\"0\" r=\"130\"", "#ffb45c",
+                {{0, 0.36}, {0.35, 0.18}, {1, 0}}) +
+           filled("x=\"-130\" y=\"-130\" width=\"260\" height=\"260\"", "t") + "</svg>";
   });
 }
 

@@ -50,8 +50,9 @@ namespace art {
 
 // Sun from the upper left, cool corners; 700 x 400.
 stage::Picture light(const Theme& theme);
-// The night of dark screens, with a hole in the middle; twice as large as the field.
+// The night of dark screens, with a hole in the middle; twice as large as the field. What lies under it is multiplied.
 stage::Picture night(const Theme& theme);
+stage::Picture torchlight();  // added
 // The theme's own thicket or rock round the game area, darkened: fills the canvas.
 std::shared_ptr<const Painting> rim(const Theme& theme);
 

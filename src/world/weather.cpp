@@ -25,6 +25,7 @@ const Drift* driftOf(const std::string& theme) {
                                                 {"ice", {{"twinkle"}, 10, 0.5, -0.2, 0, 0.8f}},
                                                 {"snow", {{"twinkle"}, 26, 1.3, -0.5, 0, 0.9f}},
                                                 {"jungle", {{"leaf1", "sporelet"}, 6, 0.6, -0.4, 2, 0.9f}},
+                                                {"skynight", {{"twinkle"}, 14, 0.25, 0.1, 0, 0.9f}},
                                                 {"void", {{"twinkle"}, 8, -0.2, 0.1, 0, 0.7f}}};
   auto found = all.find(theme);
   return found == all.end() ? nullptr : &found->second;

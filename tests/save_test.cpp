@@ -285,7 +285,8 @@ TEST_F(Save, AutosaveWaitsTwoMinutes) {
 TEST_F(Save, NextRoundKeepsWhatHeroesAre) {
   playFor(5);
   Text::setSpoken(Lines::hints, 1, true);
-  SaveData::chestsOpened = 50, MainMenu::loadFile = 3;
+  SaveData::chestsOpened = 50, MainMenu::loadFile = 3, Global::battleState = 5;
+  const int maxSP = Battle::maxSP;
   const double level = Players::player4->level;
   SaveData::completeGame();
   EXPECT_EQ(SaveData::questNo, 3);
@@ -298,6 +299,8 @@ TEST_F(Save, NextRoundKeepsWhatHeroesAre) {
   EXPECT_FALSE(Text::spoken(Lines::foes, 17));
   EXPECT_EQ(Items::stepladder->quantity, 0);
   EXPECT_EQ(Players::player4->level, level);
+  EXPECT_EQ(Battle::maxSP, maxSP);
+  EXPECT_EQ(Global::battleState, 0);
   EXPECT_TRUE(Game::tempSave.empty());
   EXPECT_EQ(MainMenu::loadFile, 0);
 }

@@ -47,7 +47,7 @@ void completeGame() {
   chestsOpened = secretsFound = 0;
   Events::init();
   Events::happen("CATGOD_DEFEATED");
-  Battle::reset();
+  Global::battleState = 0;
 }
 
 // ---------------------------------------------------------------- slots

@@ -811,7 +811,7 @@ TEST_F(BattleRules, ASlimedHeroComesBack) {
 
 TEST_F(BattleRules, RewardsOfTheFallenGoToTheLiving) {
   pose({&vuza(), Players::player1, Players::player2, Players::player3}, {{"SlimeGreen", 1}});
-  Players::player1->dead = true;
+  Players::player1->dead = true, Players::player1->realHP = 0;
   Battle::experiencePool = 30, Battle::abilityPool = 7, Battle::goldPool = 11;
   const int money = SaveData::money, points = Players::player1->AP;
   Rewards::pay();
@@ -820,6 +820,9 @@ TEST_F(BattleRules, RewardsOfTheFallenGoToTheLiving) {
   EXPECT_EQ(Players::player1->EXP, 0);
   EXPECT_EQ(Players::player1->AP - points, 7);
   EXPECT_EQ(SaveData::money - money, 11);
+  Game::endBattle();
+  Game::startBattle();
+  EXPECT_EQ(Players::player1->realHP, 1);  // on his feet again, barely
 }
 
 TEST_F(BattleRules, EquipmentActsByItself) {
@@ -837,6 +840,9 @@ TEST_F(BattleRules, EquipmentActsByItself) {
   Battle::currentPlayer = &vuza();
   vuza().graphic->drainage();
   EXPECT_EQ(vuza().realMP, 3);
+  Global::drainFlag = true;  // a blow that drains, and misses
+  EXPECT_FALSE(vuza().graphic->drainage());
+  EXPECT_FALSE(Global::drainFlag);
   Battle::selectedSkill = Spells::find("attack4");
   Battle::selectedTarget = &foe();
   vuza().bonusSpell(5);

@@ -1,6 +1,7 @@
 #include "anim/target_mc.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "anim/anchors.h"
 #include "battle/battle.h"
@@ -206,12 +207,12 @@ void TargetMC::draw(stage::Canvas& canvas) const {
 bool TargetMC::drainage() {
   if (!isHero()) return false;
   auto* hero = static_cast<Player*>(self);
+  const bool drains = std::exchange(Global::drainFlag, false);  // that one blow did, also if it missed
   if (hero->drainableDamage <= 0 || !hero->weapon) return false;
   const auto& specials = hero->weapon->specials;
   bool health = !specials.empty() && specials[0].code == Equip::DRAIN_HP;
   bool magic = !specials.empty() && specials[0].code == Equip::DRAIN_MP;
-  if (health || Global::drainFlag) {
-    Global::drainFlag = false;
+  if (health || drains) {
     hero->drainHP();
     return true;
   }

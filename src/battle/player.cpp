@@ -152,6 +152,7 @@ int Player::getLimitPercent() const { return int(std::floor(limit + 1)); }
 void Player::initBattle(int place, int layer) {
   position = place;
   if (scale != 0) graphicScale = whole(scale);
+  if (!dead) realHP = std::max(realHP, 1);  // fell in the last battle, and has hardly walked since
   positionGraphic(layer);
 }
 

@@ -263,7 +263,7 @@ void moods(const std::string& to) {
       Figure figure = Figure::hero(name).wear("hat", looks[1]).mood(row.key().whole());
       sheet.add(std::string(row.key().text) + ' ' + std::string(row.at(1).text), {-10, -30, 116, 132},
                 [figure](Canvas& c) {
-                  kit::draw(c, "portrait", {0, 0, 96, 96});
+                  kit::draw(c, "portrait", {-4, -4, 104, 104});
                   figure.drawPortrait(c, 96);
                 });
     }

@@ -33,7 +33,8 @@ constexpr Moment resting{0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0};
 // Parts are drawn a little larger than seen, since hardly one ever stands still on whole pixels: so lines stay crisp.
 constexpr double fineness = 1.4;
 
-constexpr std::array<std::string_view, 4> faces{"-", "hurt", "shut", "act"};
+// Who has no part for taking aim acts instead.
+constexpr std::array<std::string_view, 5> faces{"-", "hurt", "shut", "act", "aim"};
 
 const std::map<std::string, std::vector<Moment>, std::less<>>& poses() {
   static const auto* all = [] {
@@ -421,18 +422,24 @@ std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
     // A mood that is worn stays on whatever the pose.
     auto moody = [&](std::string_view part) {
       auto eyes = groups.find(part);
-      return ownFace && eyes != groups.end() && wardrobe.fills((*eyes->second)["data-slot"]);
+      return ownFace && eyes != groups.end() && (*eyes->second)["data-on"] == "head" &&
+             wardrobe.fills((*eyes->second)["data-slot"]);
     };
     size_t dash = name.rfind('-');
     auto last = dash == name.npos ? faces.end()
                                   : std::find(faces.begin() + 1, faces.end(), std::string_view(name).substr(dash + 1));
-    if (moody(name)) seenWith = 15;
-    else if (last != faces.end() && groups.contains(std::string_view(name).substr(0, dash)))
-      seenWith =
-          moody(std::string_view(name).substr(0, dash)) ? std::uint8_t(0) : std::uint8_t(1 << (last - faces.begin()));
-    else
+    const std::string base = name.substr(0, dash);
+    // The part that shows this face in place of the base.
+    auto partFor = [&](const std::string& usual, size_t face) {
+      std::string own = usual + '-' + std::string(faces[face]);
+      if (faces[face] == "aim" && !groups.contains(own)) own = usual + "-act";
+      return groups.contains(own) ? own : usual;
+    };
+    const bool isFace = last != faces.end() && groups.contains(base);
+    if (moody(name)) seenWith = 255;
+    else if (!isFace || !moody(base))
       for (size_t i = 0; i < faces.size(); ++i)
-        if (!groups.contains(name + '-' + std::string(faces[i]))) seenWith |= std::uint8_t(1 << i);
+        if (partFor(isFace ? base : name, i) == name) seenWith |= std::uint8_t(1 << i);
     if (!seenWith) continue;
     if (group->has("data-variants")) {
       auto variants = words((*group)["data-variants"]);
@@ -608,9 +615,16 @@ void Figure::drawPortrait(stage::Canvas& canvas, double size, double frame) cons
   const Matrix& on = places[body.head >= 0 ? size_t(body.head) : body.joints.size()];
   Point middle = on * Point{3, -92};
   double scale = size / 96 * 0.86 / std::max(0.1, std::abs(on.d));
-  canvas.push(Matrix::at(size * 48 / 96, size * 58 / 96, scale, scale) * Matrix{1, 0, 0, 1, -middle.x, -middle.y});
-  head.draw(canvas, frame);
-  canvas.pop();
+  // Hats and buns may stand out above, but no braid hangs out below.
+  const double brim = size * 0.7;
+  for (const stage::Box& seen :
+       {stage::Box{-size, -size * 2, size * 3, size * 2 + brim}, stage::Box{0, brim, size, size - brim}}) {
+    canvas.pushClip(seen);
+    canvas.push(Matrix::at(size * 48 / 96, size * 58 / 96, scale, scale) * Matrix{1, 0, 0, 1, -middle.x, -middle.y});
+    head.draw(canvas, frame);
+    canvas.pop();
+    canvas.pop();
+  }
 }
 
 void Figure::prepare(double canvasScale, double size) const {

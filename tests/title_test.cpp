@@ -101,6 +101,17 @@ TEST_F(Title, TellsWhenASaveIsBroken) {
       "Game.mode=map");
 }
 
+TEST_F(Title, TellsOnceWhatCouldNotBeRead) {
+  for (auto* store : {"VDR4file4", "VDR4misc"}) {
+    stage::deleteStore(store), stage::finishStores();
+    stage::writeFile(stage::storeFolder() + "/" + store + ".json", "{\"half\":");
+  }
+  begin();
+  play(
+      "wait 2\npress question.ok\npress continue\nwait 14\npress question.ok\npress back\nwait 14\n"
+      "press continue\nwait 14\npress back\nwait 14\npress medals");
+}
+
 TEST_F(Title, SavesTravelAsFiles) {
   begin();
   play(

@@ -116,6 +116,12 @@ void SaveMenu::init() {
   }
 }
 
+void SaveMenu::script() {
+  for (int slot = 1; slot <= SaveData::autosave; ++slot)
+    if (stage::wasBroken("VDR4" + SaveData::nameOf(slot)))
+      Question::tell(*parent(), text("save.unreadable"), caption(slot));
+}
+
 void SaveMenu::selectFile(int slot) {
   if (load_) return load_(slot);
   if (SaveData::savedGame(SaveData::nameOf(slot))["party"].size() == 0) return saveFile(slot);

@@ -14,6 +14,7 @@ class SaveMenu : public stage::Clip {
   explicit SaveMenu(std::function<void(int)> load = {});
 
   void init();  // looks at all slots again
+  void script() override;
   void selectFile(int slot);
   void saveFile(int slot);
   void selectDelete(int slot);

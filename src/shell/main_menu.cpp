@@ -121,6 +121,7 @@ LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSel
                                  });
     choice.name = "language" + std::to_string(i);
     choice.textSize = 22;
+    choice.chosen = i == language();  // last time's
   }
   title::sequel(*this);
   auto& switches = make<MiniOptions>(false);

@@ -12,6 +12,7 @@
 #include "shell/wrapper.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
+#include "stage/store.h"
 
 using stage::Box;
 using stage::Clip;
@@ -140,6 +141,7 @@ void titlePage(MainMenu& menu, Clip& page) {
   auto& version = page.make<kit::Label>(text("title.version") + " 2.0", small, "version");
   version.x = 500 - stage::areaX;
   version.y = 534 - stage::areaY;
+  if (stage::wasBroken("VDR4misc")) Question::tell(page, text("title.medalsUnreadable"));
 }
 
 }  // namespace

@@ -32,6 +32,7 @@ struct Shelf {
   std::deque<Job> jobs;  // the first one is being written
   std::string folder;
   std::set<std::string> sound;  // stores known to be readable, or gone: they may be written over
+  std::set<std::string> putAside;
 };
 
 // Never destroyed, since the thread that writes lives until the very end.
@@ -77,6 +78,8 @@ bool readFromDisk(const std::string& name, Json& record) {
     if (g_file_test(aside.c_str(), G_FILE_TEST_EXISTS)) continue;
     if (g_rename(path.c_str(), aside.c_str())) break;
     report("store " + name + ": " + reason + "; kept as " + aside);
+    std::lock_guard guard(shelf().lock);
+    shelf().putAside.insert(name);
     return true;
   }
   report("store " + name + ": " + reason + "; it can't be put aside");
@@ -146,6 +149,11 @@ Json readStore(const std::string& name) {
     shelf().sound.insert(name);
   }
   return record;
+}
+
+bool wasBroken(const std::string& name) {
+  std::lock_guard guard(shelf().lock);
+  return shelf().putAside.erase(name) > 0;
 }
 
 void writeStore(const std::string& name, const Json& record, std::function<void(bool)> saved) {

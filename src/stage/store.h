@@ -13,6 +13,8 @@ namespace stage {
 
 // What was written last, even if it isn't on the disk yet; null when there is no such store.
 Json readStore(const std::string& name);
+// Whether this one couldn't be read and was put aside: true once, for whoever tells the player.
+bool wasBroken(const std::string& name);
 // saved(true) follows at the start of a later tick when the store is safe, saved(false) when that failed.
 void writeStore(const std::string& name, const Json& record, std::function<void(bool)> saved = {});
 void deleteStore(const std::string& name);

@@ -80,8 +80,10 @@ class Intro : public Clip {
       int from = i * length, to = from + length + (i < 3 ? 14 : 0);
       if (frame() < from || frame() > to) continue;
       canvas.push({}, {float(shown(frame(), from, to, 18))});
+      // 700 x 400 are a little more than the canvas: one looks slowly from side to side.
+      const double looked = (frame() - from) / double(to - from);
       canvas.picture(pictures[std::size_t(i)],
-                     stage::Matrix::at(all.x, all.y, 1.43, 1.43));  // 700 x 400 fill the canvas
+                     stage::Matrix::at(all.x - 50 * (i % 2 ? 1 - looked : looked), all.y - 20, 1.5, 1.5));
       canvas.fill({all.x, 448, all.width, 82}, stage::rgb(0x14122c, 0.72));
       auto style = kit::body(22);
       style.align = stage::TextStyle::centre;

@@ -142,7 +142,7 @@ Ending play(int day) {
   hero.settle();
   hero.choose(day % 2 ? "mouse" : "keyboard");
   const int round = SaveData::questNo;
-  auto done = [&] { return further ? SaveData::questNo != round : Events::happened("GOLEM_DEFEATED"); };
+  auto done = [&] { return further ? SaveData::questNo > round : Events::happened("GOLEM_DEFEATED"); };
   while (!done()) {
     if (Game::mode == Game::MAIN_MENU) {  // all is lost: from where the game was last saved
       std::cout << "        beaten" << std::endl;

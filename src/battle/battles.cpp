@@ -13,7 +13,7 @@ namespace battles {
 // Whoever comes first stands in the middle, the others round it, with room to run between them.
 Wave wave(const std::vector<std::pair<std::string, int>>& foes) {
   static constexpr double places[5][5][2] = {{{575, 285}},
-                                             {{500, 225}, {600, 335}},
+                                             {{490, 250}, {620, 345}},
                                              {{620, 275}, {465, 215}, {480, 345}},
                                              {{465, 220}, {615, 210}, {490, 345}, {655, 335}},
                                              {{595, 278}, {450, 212}, {455, 348}, {720, 212}, {730, 345}}};

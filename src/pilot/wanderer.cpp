@@ -330,6 +330,7 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
     }
   if (tile == SIGN_SPOT) use(goal.cell, UP);
   else if (tile != SCENE_SPOT) use(goal.cell, sideTo(stand, goal.cell));
+  if (tile == KEY_BLOCK) tick(30);  // it takes a moment until one can see what it kept
   if (tile == FOE && !Maps::mark(Maps::foeData, here, goal.thing->number)) return;
   done.insert({here, goal.what});
   if (tile == COUNTER) shop(std::string(goal.thing->word(0)));

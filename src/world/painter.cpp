@@ -227,13 +227,24 @@ class ScreenPainter {
     }
     return shown == 'x' ? '.' : shown;
   }
+  // A landmark with water all round, like a ship.
+  bool floats(Cell c) const {
+    const char landmark = at(c);
+    if (!std::isdigit((unsigned char)landmark)) return false;
+    for (Cell step : {Cell{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+      Cell next = c + step;
+      while (next.inside() && at(next) == landmark) next = next + step;
+      if (at(next) != '~') return false;
+    }
+    return true;
+  }
   // Must this cell stay in sight: a way, a person, something to use?
   bool seen(Cell c) const { return c.y >= 0 && c.y < ROWS && !in(at(c), BACKDROP); }
   Region region(std::string_view chars, int seed) const {
     Cells cells;
     for (int y = -1; y <= ROWS; ++y)
       for (int x = -1; x <= COLUMNS; ++x)
-        if (in(at({x, y}), chars)) cells.insert({x, y});
+        if (in(floats({x, y}) ? '~' : at({x, y}), chars)) cells.insert({x, y});
     return Region(std::move(cells), seed);
   }
   std::vector<Cell> every(std::string_view chars) const {
@@ -639,7 +650,7 @@ void Painting::draw(stage::Canvas& canvas) const {
 // Where everything lies is worked out by whoever first paints a layer, for all of them.
 struct ScreenArt::Layout : std::enable_shared_from_this<Layout> {
   explicit Layout(const MapScreen& screen) : screen(screen) {}
-  Painting layer(Layer ScreenPainter::* which) {
+  Painting layer(Layer ScreenPainter::*which) {
     return Painting([layout = shared_from_this(), which](double scale) {
       std::call_once(layout->once, [&] { layout->painter = std::make_unique<ScreenPainter>(layout->screen); });
       return paint(layout->painter.get()->*which, Theme::find(layout->screen.theme), scale, FIELD);

@@ -144,10 +144,9 @@ void headless(benchmark::State& state) {
   pilot::Pilot player;
   player.run("auto on");
   for (auto _ : state) {
-    if (Game::mode != Game::BATTLE) {
-      for (Player* hero : Game::party) hero->setHPMP();
+    for (Player* hero : Game::party) hero->setHPMP();  // whoever loses sees the title again
+    if (Game::mode != Game::BATTLE)
       player.run("battle SlimeGreenBig:20 BatBlood:20 ElementalFire:20 ClayRed:20 | DragonRed:20 WaspRed:20");
-    }
     pilot::tick(ticksPerSecond);
   }
 }

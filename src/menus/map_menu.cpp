@@ -315,7 +315,9 @@ MapMenu::MapMenu() : Clip("mapMenu") {
     auto& button = strip->make<StripButton>(BUTTONS[i].first, BUTTONS[i].second, i < 6 ? "blue" : "violet");
     button.x = 275 + 70 * (i % 6), button.y = i < 6 ? 410 : 455;
     button.onPress = [this, &button] {
-      if (!isTalking()) openMenu(button.menu);  // the box of talk and its pictures lie over all pages
+      if (isTalking() && maps->busy) return textbox->attention();  // a scene wants to be seen
+      if (isTalking()) maps->clearText(true);
+      openMenu(button.menu);
     };
   }
   make<Frame>();

@@ -125,7 +125,7 @@ void MapText::moreText() {
   scene(next);
 }
 
-void MapText::attention() { shake = 10; }
+void MapText::attention() { shaken = stage::ticks(); }
 
 void MapText::draw(stage::Canvas& canvas) const {
   if (picture) {
@@ -137,7 +137,9 @@ void MapText::draw(stage::Canvas& canvas) const {
   }
   // It opens with a little swing.
   const double age = double(stage::ticks() - since), grown = std::min(1.0, 0.9 + age / 40);
-  canvas.push(stage::Matrix::at((1 - grown) * 433, (1 - grown) * 27, grown, grown));
+  static constexpr int shakes[] = {0, -9, 8, -7, 6, -5, 4, -3, 3, -2};
+  const std::size_t shake = std::size_t(stage::ticks() - shaken);
+  canvas.push(stage::Matrix::at((1 - grown) * 433, (1 - grown) * 27 + (shake < std::size(shakes) ? shakes[shake] : 0), grown, grown));
   kit::draw(canvas, "paper", BOX);
   double left = BOX.x + 30;
   if (faced) {
@@ -157,6 +159,8 @@ void MapText::draw(stage::Canvas& canvas) const {
     kit::draw(canvas, "ribbon", {std::round(middle - width / 2), BOX.y - 12, width, 25});
     kit::write(canvas, middle, BOX.y - 10, speaker, name);
   }
-  if (more) kit::draw(canvas, "next", BOX.x + BOX.width - 30, BOX.y + BOX.height - 24 + std::sin(double(stage::ticks()) / 4) * 2);
+  const double right = BOX.x + BOX.width, bottom = BOX.y + BOX.height;
+  if (more) kit::draw(canvas, "next", right - 30, bottom - 24 + std::sin(double(stage::ticks()) / 4) * 2);
+  else kit::draw(canvas, "end", right - 28, bottom - 25);
   canvas.pop();
 }

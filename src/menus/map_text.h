@@ -18,7 +18,7 @@ class MapText : public stage::Clip {
   void scene(const std::vector<Page>& pages);
   void talk(NPC& npc);
   void moreText();
-  void attention();  // shakes the box
+  void attention();  // it shakes: whoever pressed something else is to look here
 
   bool more = false;           // another page follows
   std::string words, speaker;  // what is said, and by whom
@@ -38,5 +38,5 @@ class MapText : public stage::Clip {
   bool faced = false;
   int picture = 0;
   long since = 0;
-  int shake = 0;
+  long shaken = -100;
 };

@@ -71,7 +71,8 @@ void Obstacle::use(MapPlayer& hero) {
   go(2);
   if (!kind.loot) return;
   Goods found;
-  for (Item* item : Items::loot(kind.loot)) found.push_back({.item = item});
+  for (Item* item : Items::loot(kind.loot))
+    if (found.size() < 3) found.push_back({.item = item});  // more don't fit
   if (!found.empty()) maps.menu.showTreasure(found);
 }
 

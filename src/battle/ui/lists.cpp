@@ -10,6 +10,7 @@
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
+#include "menus/map_menu.h"
 #include "shell/game.h"
 #include "shell/gui.h"
 #include "shell/options.h"
@@ -213,6 +214,7 @@ void BattleMenu::acceptEquips() {
   selectTarget(&hero);
   for (int place : puttingOn)
     if (chosen[place]) hero.slot(slotOfPlace[place]) = chosen[place];
+  MapMenu::completeTip(6);
   hero.buffHP();
   hero.buffMP();
 }

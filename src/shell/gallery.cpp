@@ -68,18 +68,28 @@ void stand(Canvas& canvas, const anim::Figure& figure, double x, double y, doubl
   canvas.pop();
 }
 
-// From the first sketches of a foe: how it looks, strikes and falls.
+// How a foe came to be: a pencil sketch, what became of it, and its relatives.
 void concept_(Canvas& canvas, int number) {
   paper(canvas);
   // Every body once, spread over the whole bestiary.
   auto& kinds = Foes::FOES;
   const FoeKind& kind = *kinds[std::size_t(number) * kinds.size() / 33];
-  auto figure = anim::Figure::foe(std::string(kind.clip ? kind.clip->name.text() : "Slime"), kind.firstVariant);
-  stand(canvas, figure, 250, 360, 1);
-  stand(canvas, figure, 490, 230, 0.5, {"strike", 0.4});
-  stand(canvas, figure, 610, 390, 0.5, {"hurt", 0.5});
-  auto style = kit::paper(22);
-  kit::write(canvas, 24, 34, kind.fname()[std::size_t(language())], style);
+  auto look = [](const FoeKind& one) {
+    return anim::Figure::foe(std::string(one.clip ? one.clip->name.text() : "Slime"), one.firstVariant);
+  };
+  for (int line = 0; line < 13; ++line) canvas.fill({0, 46.0 + 30 * line, 700, 1}, stage::rgb(0xb8a890, 0.35));
+  stand(canvas, look(kind).dye(stage::rgb(0xe4d4b8), 0.8), 150, 376, 0.95, {"strike", 0.4});
+  stand(canvas, look(kind), 372, 384, 1.1);
+  double down = 128;
+  for (const FoeKind* other : kinds)
+    if (other != &kind && other->clip == kind.clip && down < 400) {
+      stand(canvas, look(*other), 610, down, 0.45);
+      down += 88;
+    }
+  kit::write(canvas, 24, 30, kind.fname()[std::size_t(language())], kit::paper(24));
+  auto style = kit::paper(15);
+  style.width = 470, style.shrinkTo = 70;
+  kit::write(canvas, 24, 66, kind.description()[std::size_t(language())], style);
 }
 
 // What people along the road have drawn: the heroes, as they remember them.

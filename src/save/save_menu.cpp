@@ -1,6 +1,8 @@
 #include "save/save_menu.h"
 
 #include <algorithm>
+#include <chrono>
+#include <ctime>
 #include <filesystem>
 
 #include "anim/panels.h"
@@ -151,6 +153,15 @@ void SaveMenu::selectDelete(int slot) {
 
 // ---------------------------------------------------------------- files
 
+// "2026-12-31 16:51"
+static std::string dateOf(std::filesystem::file_time_type time) {
+  const std::time_t moment = std::chrono::system_clock::to_time_t(std::chrono::file_clock::to_sys(time));
+  std::tm local{};
+  localtime_r(&moment, &local);
+  char words[20];
+  return {words, std::strftime(words, sizeof words, "%Y-%m-%d %H:%M", &local)};
+}
+
 void SaveMenu::exportFile(Clip& page) {
   SaveData::exportGame([page = stage::Link<Clip>(page)](const std::string& path) {
     if (page) Question::tell(*page, path.empty() ? text("save.noPermission") : text("save.exported", {path}));
@@ -178,7 +189,7 @@ void SaveMenu::chooseFile(Clip& page) {
   found.resize(std::min<std::size_t>(found.size(), 6));
   std::vector<Question::Choice> choices;
   for (auto& [time, path] : found)
-    choices.push_back({"file" + std::to_string(choices.size() + 1), path.filename(), "blue",
+    choices.push_back({"file" + std::to_string(choices.size() + 1), path.filename().string() + "   " + dateOf(time), "blue",
                        [&page, path = path.string()] { load(page, path); }});
   choices.push_back({"cancel", text("word.cancel"), "red", {}});
   page.make<Question>(text("title.loadBackup"), "", choices);

@@ -13,7 +13,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   style.width = width - 48;
   style.align = stage::TextStyle::centre;
   if (words.size() > 400) style.size = 14, style.align = stage::TextStyle::left;
-  const bool stacked = choices.size() > 3;
+  const bool stacked = words.empty() || choices.size() > 3;
   double high = words.empty() ? 0 : stage::measureText(words, style).height, top = title.empty() ? 24 : 32;
   stage::Box box{(stage::canvasWidth - width) / 2, 0, width,
                  top + high + (stacked ? 20 + 46 * double(choices.size()) : 76)};

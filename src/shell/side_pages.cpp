@@ -3,6 +3,7 @@
 
 #include "data/texts.h"
 #include "save/medals.h"
+#include "save/save_data.h"
 #include "save/save_menu.h"
 #include "shell/bgm.h"
 #include "shell/gui.h"
@@ -54,8 +55,9 @@ void saves(MainMenu& menu, Clip& page) {
     menu.fadeTo(MainMenu::START);
   });
   slots.x = 20, slots.y = 32;
-  button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [] {
-    Links::openLink(Links::saveHelp);
+  button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [&page] {
+    if (!Links::saveHelp.empty()) return Links::openLink(Links::saveHelp);
+    Question::tell(page, text("save.helpText", {SaveData::exportFolder()}), text("save.help"));
   }).textSize = 15;
   button(page, "backup", {584, 454, 236, 36}, text("title.loadBackup"), "teal", nullptr, [&page] {
     SaveMenu::chooseFile(page);

@@ -58,11 +58,11 @@ class Type {
     pango_layout_set_font_description(layout, face);
     if (PangoFont* font = pango_context_load_font(context, face)) {
       PangoFontDescription* found = pango_font_describe(font);
-      if (std::strcmp(pango_font_description_get_family(found), family) != 0)
-        log("the font ", family, " is missing, another one stands in (fonts-noto-cjk)");
+      own = std::strcmp(pango_font_description_get_family(found), family) == 0;
       pango_font_description_free(found);
       g_object_unref(font);
     }
+    if (!own) log("the font ", family, " is missing, another one stands in (fonts-noto-cjk)");
     pango_font_description_free(face);
     pango_attr_list_insert(narrow, pango_attr_font_features_new("pwid"));
   }
@@ -107,6 +107,7 @@ class Type {
   }
 
   std::mutex lock;
+  bool own = false;  // the game's typeface is there
 
  private:
   void breakAt(double size, const TextStyle& style, PangoWrapMode how) {
@@ -137,6 +138,7 @@ class Type {
       for (GSList* run = line->runs; run; run = run->next) {
         auto* part = static_cast<PangoLayoutRun*>(run->data);
         PangoFont* font = part->item->analysis.font;
+        if (!font) continue;  // there is none at all
         if (fonts.insert({font, true}).second) g_object_ref(font);
         for (int g = 0; g < part->glyphs->num_glyphs; ++g) {
           const PangoGlyphInfo& info = part->glyphs->glyphs[g];
@@ -272,6 +274,11 @@ void drawText(Canvas& canvas, const std::string& text, const TextStyle& style) {
     words = type().bitmap(text, style, canvas.drawnScale());
   }
   canvas.image(words);
+}
+
+bool hasTypeface() {
+  std::lock_guard guard(type().lock);
+  return type().own;
 }
 
 Box measureText(const std::string& text, const TextStyle& style) {

@@ -23,5 +23,7 @@ struct TextStyle {
 void drawText(Canvas& canvas, const std::string& text, const TextStyle& style);
 // What the lines cover, from the same place, after shrinking.
 Box measureText(const std::string& text, const TextStyle& style);
+// Whether the typeface is there. If not, another one stands in, which may know no Chinese.
+bool hasTypeface();
 
 }  // namespace stage

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <string_view>
 #include <utility>
 
 #include "stage/log.h"
@@ -206,6 +207,13 @@ int play(const std::string& title, const std::function<void()>& start) {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");  // a finger is a pointer
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     log("no screen: ", SDL_GetError());
+    return 1;
+  }
+  // Without a desktop SDL would play where nobody can see it.
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  if (!SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy" || driver == "evdev")) {
+    log("no screen: the game opens a window, so start it on a desktop");
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
     return 1;
   }
   window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, usualWidth, usualHeight,

@@ -13,6 +13,7 @@
 #include "data/foe_kinds.h"
 #include "data/items.h"
 #include "menus/map_menu.h"
+#include "pilot/pilot.h"
 #include "save/medals.h"
 #include "save/record.h"
 #include "save/save_data.h"
@@ -280,6 +281,24 @@ TEST_F(Save, AutosaveWaitsTwoMinutes) {
     SaveData::saveGame();
     EXPECT_EQ(!SaveData::savedGame("autosave").isNull(), saves) << time;
   }
+}
+
+TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
+  pilot::Pilot player;
+  auto enter = [&](int screen) {
+    SaveData::playTime = SaveData::playTimeAtLoad + 121;
+    EXPECT_TRUE(player.run("map " + std::to_string(screen))) << player.error;
+    stage::finishStores();
+    pilot::tick(5);
+    const bool told = Game::maps->menu.said() == text("save.failed");
+    EXPECT_TRUE(player.run("read"));
+    return told;
+  };
+  EXPECT_FALSE(enter(9));
+  stage::writeFile(folder / "full", "");
+  stage::storeFolder(folder / "full");  // no folder can be made there
+  EXPECT_TRUE(enter(12));
+  EXPECT_FALSE(enter(9));
 }
 
 TEST_F(Save, NextRoundKeepsWhatHeroesAre) {

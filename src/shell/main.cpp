@@ -22,6 +22,7 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "stage/text.h"
 #include "stage/window.h"
 #include "world/map_data.h"
 #include "world/maps.h"
@@ -107,6 +108,7 @@ void play() {
     stage::listen(stage::Input::activate, [](const stage::Input&) { wake(); });
     initMore();
   });
+  if (!stage::hasTypeface()) Question::tell(languages, texts("title.noTypeface")[std::max(1, language())]);
   steerByKeys();
   stage::listen(stage::Input::drop, [](const stage::Input& dropped) {
     if (auto* title = stage::root().find("mainMenu")) SaveMenu::load(*title, dropped.key);

@@ -36,6 +36,13 @@ void initMapVars() {
       if (thing.kind == "ped" && !thing.says("empty")) FieldState::switchData[thing.whole(0)] = true;
 }
 
+// A disk that has filled up is told of once, while there is time to make room.
+static void tellUnlessSaved(bool saved) {
+  static bool told = false;
+  if (!saved && !told && Game::maps) Game::maps->menu.playScene({{"save.failed"}});
+  told = !saved;
+}
+
 static void setArea(const MapScreen& screen, Maps& maps) {
   if (!screen.border && screen.area != area) {
     for (std::size_t i = 0; i < areas().size(); ++i) {
@@ -49,7 +56,7 @@ static void setArea(const MapScreen& screen, Maps& maps) {
     }
     area = screen.area;
   }
-  if (!std::exchange(Game::skipAutosave, false)) SaveData::saveGame();
+  if (!std::exchange(Game::skipAutosave, false)) SaveData::saveGame("autosave", tellUnlessSaved);
 }
 
 void init(int, Maps& maps) {

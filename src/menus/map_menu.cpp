@@ -222,16 +222,20 @@ class TreasureBox : public kit::Panel {
   bool arrow = false;
 };
 
-// The name of the land that one has come to, on a ribbon over the frame.
+// The name of the land that one has come to, on a ribbon over the frame. It waits until a story's pictures are over.
 class Banner : public Clip {
  public:
-  explicit Banner(std::string place) : Clip("areaLabel"), place(std::move(place)) {
+  Banner(std::string place, const MapText& story) : Clip("areaLabel"), place(std::move(place)), story(story) {
     frames = 110;
     touchable = false;
     x = LEFT_EDGE + 350, y = TOP_EDGE;
+    at(2, [this] {
+      if (this->story.showsPicture()) go(1);
+    });
     at(110, [this] { remove(); });
   }
   void draw(Canvas& canvas) const override {
+    if (story.showsPicture()) return;
     const double in = std::min(1.0, frame() / 8.0), out = std::min(1.0, (110 - frame()) / 12.0);
     stage::TextStyle style{.size = 17, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
     const double width = std::max(150.0, std::ceil(stage::measureText(text(place), style).width) + 44);
@@ -243,6 +247,7 @@ class Banner : public Clip {
 
  private:
   std::string place;
+  const MapText& story;
 };
 
 // Closes over the canvas: softly for a warp, like an eye for a battle.
@@ -479,7 +484,7 @@ void MapMenu::showTipBubbles() {
 
 void MapMenu::showBanner(const std::string& place) {
   if (banner) banner->remove();
-  banner = &make<Banner>("place." + place);
+  banner = &make<Banner>("place." + place, *textbox);
   banner->setDepth(splash->depth());
 }
 

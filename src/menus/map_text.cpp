@@ -134,6 +134,7 @@ void MapText::draw(stage::Canvas& canvas) const {
     canvas.picture(anim::storyPicture(picture));
     canvas.pop();
     canvas.pop();
+    canvas.fill({83, 7, 700, 93}, stage::rgb(0x34366c));  // party and buttons would peep out beside it
   }
   // It opens with a little swing.
   const double age = double(stage::ticks() - since), grown = std::min(1.0, 0.9 + age / 40);

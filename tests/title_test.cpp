@@ -160,6 +160,8 @@ key return
 wait 14)");
   EXPECT_EQ(language(), ENGLISH);
   EXPECT_TRUE(stage::root().find("mainMenu.medals"));
+  play("page options\nmove optionsPage.music\nkey left\nkey left\nkey right");
+  EXPECT_EQ(Options::music, 75);
 }
 
 TEST_F(Title, CanBeSilencedOnTheFirstPicture) {

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "shell/game.h"
+#include "shell/options.h"
+#include "shell/options_page.h"
 #include "stage/stage.h"
 
 using stage::Clip;
@@ -54,6 +56,15 @@ void lead(Point way) {
   stage::input({Input::move, best});
 }
 
+// Sideways on a slider changes it.
+bool slide(int by) {
+  const Clip* under = stage::touchedAt(stage::pointer());
+  if (!under || !under->parent() || under->parent()->name != "optionsPage") return false;
+  const int* value = under->name == "music" ? &Options::music : under->name == "sound" ? &Options::sound : nullptr;
+  if (value) OptionsPage::optionClick(under->name, std::clamp(*value + by, 0, 100));
+  return value;
+}
+
 void goBack() {
   for (auto* way : {"question.no", "question.cancel", "question.ok", "skip", "back"})
     if (const Clip* button = stage::root().find(way)) return press(middle(*button));
@@ -64,8 +75,9 @@ void goBack() {
 void steerByKeys() {
   stage::listen(Input::keyDown, [](const Input& input) {
     if (Game::mode != Game::MAIN_MENU) return;
-    if (input.key == "left") lead({-1, 0});
-    else if (input.key == "right") lead({1, 0});
+    const int aside = input.key == "left" ? -1 : input.key == "right" ? 1 : 0;
+    if (aside && slide(5 * aside)) return;
+    if (aside) lead({double(aside), 0});
     else if (input.key == "up") lead({0, -1});
     else if (input.key == "down") lead({0, 1});
     else if (input.key == "return" || input.key == "space") press(stage::pointer());

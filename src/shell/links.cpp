@@ -27,6 +27,6 @@ void tellThatItSleeps() {
 
 void Links::openLink(const std::string& address) {
   if (address.empty()) tellThatItSleeps();
-  else if (Wrapper::messagesEnabled) Wrapper::sendMessage("openLink", {address});
+  else if (Wrapper::connected) Wrapper::sendMessage("openLink", {address});
   else stage::openLink(address);
 }

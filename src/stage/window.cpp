@@ -48,6 +48,7 @@ class View {
   void show() {
     if (SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;
     const Fit f = fit();
+    if (still() && screen) return copy({}, f);  // nothing moves, and the last picture stays
     // While the player pulls at its edge, the pictures that are there are stretched: drawing all anew takes longer.
     const double wanted = std::min(f.scale, mostScale);
     if (!screen || (scale != wanted && ticks() >= settled)) {

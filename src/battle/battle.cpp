@@ -16,6 +16,7 @@
 #include "data/items.h"
 #include "data/spells.h"
 #include "save/medals.h"
+#include "save/save_data.h"
 #include "shell/debug.h"
 #include "shell/game.h"
 #include "shell/options.h"
@@ -187,7 +188,9 @@ void nextWave() {
       stage::log("no foe ", entry.kind);
       continue;
     }
-    foes.push_back(addFoe(std::make_unique<Foe>(*kind, entry.level, entry.x, entry.y, entry.scale)));
+    const std::size_t round = std::min(std::size_t(SaveData::questNo - 1), entry.later.size());
+    const int level = round ? entry.later[round - 1] : entry.level;
+    foes.push_back(addFoe(std::make_unique<Foe>(*kind, level, entry.x, entry.y, entry.scale)));
   }
   standByFeet();
   if (menu) menu->updateFoeBars();

@@ -93,13 +93,18 @@ std::vector<battles::Wave> wavesOf(const Piece& text) {
   std::vector<battles::Wave> waves;
   for (const Piece& part : text.split('|')) {
     std::vector<std::pair<std::string, int>> foes;
+    std::vector<std::vector<int>> later;
     for (const Piece& foe : part.words()) {
-      auto [kind, level] = foe.cut(':');
-      foes.emplace_back(kind.text, level.whole(1));
+      const auto [kind, rest] = foe.cut(':');
+      auto levels = rest.wholeLevels();
+      if (levels.empty()) levels = {1};
+      foes.emplace_back(kind.text, levels[0]);
+      later.emplace_back(levels.begin() + 1, levels.end());
       if (!Foes::find(kind.text)) foe.wrong("no foe is called " + std::string(kind.text));
     }
     if (foes.size() > 5) part.wrong("more than five foes in a wave");
     waves.push_back(battles::wave(foes));
+    for (std::size_t i = 0; i < waves.back().foes.size(); ++i) waves.back().foes[i].later = later[i];
   }
   return waves;
 }
@@ -219,6 +224,7 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
     } else if (first == "battle" && what != "battle music") {
       const int foe = after("battle ").whole();
       if (said == "endless") endless = foe;
+      else if (words.size() == 2 && words[0] == "as") battles[foe] = battles[words[1].whole()];
       else battles[foe] = wavesOf(value);
     } else if (what == "background")
       for (auto& word : words) backgrounds.push_back(backgroundNumber(word));

@@ -222,7 +222,7 @@ class TreasureBox : public kit::Panel {
   bool arrow = false;
 };
 
-// The name of the land that one has come to, on a ribbon over the frame. It waits until a story's pictures are over.
+// The name of the land that one has come to, on a ribbon over the frame. It waits until there is room.
 class Banner : public Clip {
  public:
   Banner(std::string place, const MapText& story) : Clip("areaLabel"), place(std::move(place)), story(story) {
@@ -230,12 +230,12 @@ class Banner : public Clip {
     touchable = false;
     x = LEFT_EDGE + 350, y = TOP_EDGE;
     at(2, [this] {
-      if (this->story.showsPicture()) go(1);
+      if (this->story.fillsTop()) go(1);
     });
     at(110, [this] { remove(); });
   }
   void draw(Canvas& canvas) const override {
-    if (story.showsPicture()) return;
+    if (story.fillsTop()) return;
     const double in = std::min(1.0, frame() / 8.0), out = std::min(1.0, (110 - frame()) / 12.0);
     stage::TextStyle style{.size = 17, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
     const double width = std::max(150.0, std::ceil(stage::measureText(text(place), style).width) + 44);

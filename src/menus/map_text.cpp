@@ -125,6 +125,8 @@ void MapText::moreText() {
   scene(next);
 }
 
+bool MapText::fillsTop() const { return picture || (visible && y == HIGH); }
+
 void MapText::attention() { shaken = stage::ticks(); }
 
 void MapText::draw(stage::Canvas& canvas) const {

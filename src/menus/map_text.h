@@ -21,7 +21,7 @@ class MapText : public stage::Clip {
   void attention();  // it shakes: whoever pressed something else is to look here
 
   bool more = false;           // another page follows
-  bool showsPicture() const { return picture; }
+  bool fillsTop() const;       // with a picture, or the box itself
   std::string words, speaker;  // what is said, and by whom
   void draw(stage::Canvas& canvas) const override;
 

@@ -96,6 +96,7 @@ bool usable(int tile) {
 Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
   hitBox = FIELD;
   onPress = [this] { select(); };
+  make<Waves>(*this);
   things = &make<Clip>("things");
   // Whoever stands in front of the cave isn't under its roof.
   rockRoof = &things->make<Overhead>([this](Canvas& canvas) {

@@ -7,6 +7,7 @@
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/things.h"
+#include "world/weather.h"
 
 // ---------------------------------------------------------------- doors and spikes
 
@@ -150,4 +151,9 @@ void Torch::use(MapPlayer& hero) {
   state = 1;
   stage::playSound("torch");
   go(2);
+}
+
+void Torch::draw(stage::Canvas& canvas) const {
+  MapThing::draw(canvas);
+  if (state && (frame() == 1 || frame() > 8)) drawSparks(canvas, Theme::find(maps.screen->theme), 0, -62);
 }

@@ -90,6 +90,7 @@ class Torch : public MapThing {
   Torch(Maps& maps, const MapScreen::Thing& plan);
   void place() override;
   void use(MapPlayer& hero) override;
+  void draw(stage::Canvas& canvas) const override;
 };
 
 // ---- obstacles.cpp

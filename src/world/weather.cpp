@@ -1,6 +1,8 @@
 #include "world/weather.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <map>
 
 #include "shell/options.h"
@@ -48,5 +50,40 @@ void Weather::draw(stage::Canvas& canvas) const {
     float shown = float(std::min(1.0, 3 * std::abs(std::sin(now / 190 + i * 1.7))));
     canvas.picture(theme.picture(drift->pictures[std::size_t(i) % drift->pictures.size()]),
                    stage::Matrix::at(x, y, 1, 1, now * drift->turn * speed), {drift->alpha * shown});
+  }
+}
+
+void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y) {
+  if (!Options::idleBackgrounds) return;
+  for (int i = 0; i < 3; ++i) {
+    const double age = std::fmod(double(stage::ticks()) / 34 + i / 3.0 + x * 0.37, 1), size = 1.1 - 0.6 * age;
+    canvas.picture(theme.picture("ember"), stage::Matrix::at(x + std::sin(age * 7 + i * 2 + x) * 5, y - 26 * age, size, size),
+                   {float(1 - age * age)});
+  }
+}
+
+void Waves::draw(stage::Canvas& canvas) const {
+  if (!Options::idleBackgrounds || !maps.screen) return;
+  const Theme& theme = Theme::find(maps.screen->theme);
+  const auto& ripples = theme.names("ripples");
+  auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };
+  const bool boils = known("bubble"), open = !boils && !known("ripple1");  // the sky lies below
+  const stage::Picture picture = theme.picture(boils ? "bubble" : "ripple1");
+  constexpr long beat = 57;
+  for (int i = 0; i < COLUMNS * ROWS; ++i) {
+    const Cell cell = Cell::at(i);
+    const char shown = maps.screen->at(cell);
+    if (auto landmark = maps.screen->landmarks.find(shown); landmark != maps.screen->landmarks.end() && landmark->second == "camp fire")
+      drawSparks(canvas, theme, cell.x * CELL_WIDTH + 25, cell.y * CELL_HEIGHT - 2);
+    if (shown != '~' || open) continue;
+    // Each time at another place, and only in some of the cells.
+    const long now = stage::ticks() + i * 37;
+    const auto draw = std::uint32_t(now / beat * 2654435761u + std::uint32_t(i) * 40503u) >> 8;
+    if (draw % 5 > 1) continue;
+    const double age = double(now % beat) / beat;
+    const double x = cell.x * CELL_WIDTH + 17 + draw / 5 % 17, y = cell.y * CELL_HEIGHT + (maps.screen->at(cell + stepTo(UP)) == '~' ? 15 : 23) + draw / 85 % 11;
+    if (!boils) canvas.picture(picture, stage::Matrix::at(x + 6 * age, y, 0.6 + 0.5 * age, 1), {float(std::sin(age * M_PI))});
+    else if (const double size = age < 0.8 ? 0.3 + 1.3 * age : 1.8; age < 0.9)
+      canvas.picture(picture, stage::Matrix::at(x, y - 3 * age, size, size), {age < 0.8 ? 1.f : 0.4f});
   }
 }

@@ -470,7 +470,7 @@ void MapMenu::hideTip() {
 
 void MapMenu::showTipBubbles() {
   if (!Options::showTips) return hideTip();
-  if (isTalking() || maps->busy || find("tipBubble")) return;
+  if (isTalking() || maps->busy || !currentMenu.empty() || find("tipBubble")) return;
   static constexpr const char* about[] = {"skills", "forge", "items", "save", "options", "goals", "equips"};
   for (std::size_t i = 0; i < std::size(about); ++i) {
     if (!tipStartFlag[i] || tipCompleteFlag[i]) continue;

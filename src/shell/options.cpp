@@ -220,12 +220,13 @@ void exitGame() {
 }
 
 void trackOptions() {
-  for (std::string_view one :
-       {difficulties[difficulty], qualities[quality], std::string_view(sound ? "soundOn" : "soundOff"),
-        std::string_view(music ? "musicOn" : "musicOff"), std::string_view(keyboard ? "keyboard" : "mouse"),
-        std::string_view(idleBackgrounds ? "bgsOn" : "bgsOff"), std::string_view(idleFoes ? "foesOn" : "foesOff"),
-        std::string_view(idlePlayers ? "playersOn" : "playersOff")})
-    Wrapper::count("Options", std::string(one));
+  auto either = [](bool yes, const char* on, const char* off) { return std::string(yes ? on : off); };
+  for (const std::string& one :
+       {std::string(difficulties[difficulty]), std::string(qualities[quality]), either(sound, "soundOn", "soundOff"),
+        either(music, "musicOn", "musicOff"), either(keyboard, "keyboard", "mouse"),
+        either(idleBackgrounds, "bgsOn", "bgsOff"), either(idleFoes, "foesOn", "foesOff"),
+        either(idlePlayers, "playersOn", "playersOff")})
+    Wrapper::count("Options", one);
 }
 
 }  // namespace Options

@@ -124,7 +124,6 @@ void import(const std::string& name, const std::string& text) {
 
 // Pieces come one after the other, and an empty one with -1 ends the file. Whatever else comes drops it.
 void takePiece(const std::string& piece, const std::string& name, int index) {
-  log("VDR4 got " + name + " // part: " + std::to_string(index));
   constexpr std::size_t largest = 16 << 20;
   if (index == 0) incoming = {name, "", 0};
   bool known = name == "medals" || name == "options" || isSave(name);
@@ -132,6 +131,7 @@ void takePiece(const std::string& piece, const std::string& name, int index) {
     incoming = {};
     return;
   }
+  log("VDR4 got " + name + " // part: " + std::to_string(index));
   incoming.text += piece;
   ++incoming.next;
   if (index == -1) import(name, std::exchange(incoming, {}).text);

@@ -76,7 +76,8 @@ TEST_F(WrapperTest, KeepsWhatMattersWhileTheLineIsDown) {
   Wrapper::startGame();
   SaveData::saveGame("file1");
   const std::string one = "file1 " + text(SaveData::savedGame("file1"));
-  ASSERT_TRUE(tickUntil([&] { return count(one) == 1; }));
+  Options::trackOptions();
+  ASSERT_TRUE(tickUntil([&] { return count(one) == 1 && count("Metric Options: soundOn") == 1; }));
 
   first.kill();
   ASSERT_TRUE(tickUntil([] { return !Wrapper::connected; }));
@@ -147,6 +148,7 @@ TEST_F(WrapperTest, DISABLED_wrapper) {
   std::map<std::string, std::string> files;
   std::ofstream notes(heard, std::ios::app);
   stage::Channel channel("app#Valdrune4:VDR4toWrapper", [&](const std::string& name, const Json& said) {
+    if (name == "traceLog") notes << said.at(0).text() << std::endl;
     if (name == "unlockMedal") notes << name << ' ' << said.at(0).text() << std::endl;
     if (name != "saveToMeow") return;
     const std::string file = said.at(0).text();

@@ -17,6 +17,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <utility>
 
 #include "battle/player.h"
 #include "data/texts.h"
@@ -141,18 +142,25 @@ Ending play(int day) {
   if (!begin(player, day > 1)) return STUCK;
   hero.settle();
   hero.choose(day % 2 ? "mouse" : "keyboard");
-  const int round = SaveData::questNo;
-  auto done = [&] { return further ? SaveData::questNo > round : Events::happened("GOLEM_DEFEATED"); };
-  while (!done()) {
+  bool asleep = false;  // the oak; he wakes again when the story begins anew
+  auto done = [&] {
+    if (!Game::maps) return false;
+    if (!further) return Events::happened("GOLEM_DEFEATED");
+    return std::exchange(asleep, Events::happened("OAK_DEFEATED")) && !asleep;
+  };
+  bool ended = false;
+  while (!ended) {
     if (Game::mode == Game::MAIN_MENU) {  // all is lost: from where the game was last saved
       std::cout << "        beaten" << std::endl;
       hero.remember(notes);
+      asleep = false;
       if (!begin(player, autosave)) return STUCK;
       continue;
     }
     if (!hero.goOn()) break;
     if (Game::maps) diary.turn(Game::maps->screenNo());
-    if (screens < screensADay || !Game::maps) continue;
+    ended = done();
+    if (ended || screens < screensADay || !Game::maps) continue;
     if (!hero.save(1)) return STUCK;
     std::ofstream(profile / "notes") << hero.notes();
     std::ofstream(profile / "day") << day;
@@ -165,12 +173,12 @@ Ending play(int day) {
   }
   diary.turn(-1);
   for (auto& what : hero.puzzled) std::cout << what << std::endl;
-  if (further && done()) {  // the tale begins anew
+  if (further && ended) {  // the tale begins anew
     if (!hero.save(1)) return STUCK;
     std::ofstream(profile / "notes") << "";
     std::ofstream(profile / "day") << day;
   }
-  return done() ? THE_END : STUCK;
+  return ended ? THE_END : STUCK;
 }
 
 }  // namespace

@@ -352,7 +352,7 @@ void backdrops(const std::string& to) {
   Sheet sheet(1530, 1);
   for (size_t i = 1; i <= contentIn("places/backgrounds/").size(); ++i)
     sheet.add(std::to_string(i), {-3, 0, 255, 143}, [i](Canvas& c) {
-      for (auto layer : {"sky", "cloud1", "cloud2", "cloud3", "land", "rays", "front"})
+      for (auto layer : {"sky", "cloud1", "cloud2", "cloud3", "land", "front", "moving", "rays"})
         c.picture(backdrop(int(i), layer), Matrix::at(0, 0, 0.25, 0.25));
     });
   sheet.save(to);

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "anim/idle.h"
 #include "anim/svg.h"
 #include "anim/wardrobe.h"
 #include "data/reader.h"
@@ -108,69 +109,6 @@ std::vector<std::string> words(std::string_view text) {
   return all;
 }
 
-// ---- motions
-
-struct Idle {
-  enum Kind : std::uint8_t { none, breathe, squash, turn, hover, blink, spin } kind = none;
-  double much = 0, period = 1, phase = 0;
-};
-
-Idle idleOf(std::string_view text) {
-  struct Default {
-    std::string_view name;
-    Idle idle;
-  };
-  static constexpr Default defaults[] = {
-      {"breathe", {Idle::breathe, 2.5, 60, 0}}, {"squash", {Idle::squash, 7, 40, 0}},
-      {"sway", {Idle::turn, 3, 90, 0}},         {"flap", {Idle::turn, 25, 16, 0}},
-      {"hover", {Idle::hover, 5, 50, 0}},       {"blink", {Idle::blink, 100, 110, 0}},
-      {"spin", {Idle::spin, 360, 120, 0}}};
-  auto parts = words(text);
-  if (parts.empty()) return {};
-  for (auto& [name, idle] : defaults)
-    if (name == parts[0]) {
-      Idle own = idle;
-      if (parts.size() > 1) own.much = std::atof(parts[1].c_str());
-      if (parts.size() > 2) own.period = std::max(1.0, std::atof(parts[2].c_str()));
-      if (parts.size() > 3) own.phase = std::atof(parts[3].c_str());
-      return own;
-    }
-  stage::log("figures: no motion ", parts[0]);
-  return {};
-}
-
-// Scales and turns about a point, then shifts.
-Matrix about(Point p, double turned, double wide = 1, double tall = 1, double dx = 0, double dy = 0) {
-  return Matrix::at(p.x + dx, p.y + dy, wide, tall, turned) * Matrix{1, 0, 0, 1, -p.x, -p.y};
-}
-
-Matrix moved(const Idle& idle, Point pivot, double frame, double share) {
-  constexpr double round = 2 * 3.14159265358979323846;
-  double t = std::fmod(frame + idle.phase, idle.period);
-  if (t < 0) t += idle.period;
-  double wave = std::sin(round * t / idle.period) * idle.much * share;
-  switch (idle.kind) {
-    case Idle::breathe:
-      return about(pivot, 0, 1 - wave / 250, 1 + wave / 100);
-    case Idle::squash:
-      return about(pivot, 0, 1 - wave / 130, 1 + wave / 100);
-    case Idle::turn:
-      return about(pivot, wave);
-    case Idle::hover:
-      return about(pivot, 0, 1, 1, 0, wave);
-    case Idle::blink: {
-      constexpr double closed[] = {0.5, 0.92, 0.92, 0.6};
-      double left = idle.period - t;
-      return left < 4 ? about(pivot, 0, 1, 1 - idle.much / 100 * closed[int(std::max(0.0, left - 0.001))]) : Matrix{};
-    }
-    case Idle::spin:
-      return about(pivot, idle.much * t / idle.period);
-    case Idle::none:
-      break;
-  }
-  return {};
-}
-
 }  // namespace
 
 // ---- building a body
@@ -252,7 +190,7 @@ std::vector<Matrix> Figure::Body::places(const Moment& p, double frame, double i
   for (size_t i = 0; i < joints.size(); ++i) {
     const Joint& joint = joints[i];
     Matrix m = joint.on >= 0 ? all[size_t(joint.on)] : all[joints.size() + (joint.on == Joint::ground ? 1 : 0)];
-    if (joint.idle.kind && idling > 0) m = m * moved(joint.idle, joint.pivot, frame, idling);
+    if (joint.idle.kind && idling > 0) m = m * joint.idle.at(frame, joint.pivot, idling);
     if (p.arm != 0 && (joint.wind != 0 || joint.blow != 0))
       m = m * about(joint.pivot, (p.arm > 0 ? joint.blow : -joint.wind) * p.arm / 100);
     if (joint.raised != 0) m = m * about(joint.pivot, joint.raised);

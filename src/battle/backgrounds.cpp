@@ -5,7 +5,9 @@
 #include <deque>
 #include <mutex>
 
+#include "anim/idle.h"
 #include "anim/spell_mc.h"
+#include "anim/svg.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "shell/game.h"
@@ -62,6 +64,13 @@ struct Background::Scenery {
     stage::Box box;
   };
   std::vector<Cloud> clouds;
+  // Sails that turn, swings that sway, eyes that blink.
+  struct Mover {
+    Picture picture;
+    anim::Idle idle;
+    stage::Point pivot;
+  };
+  std::vector<Mover> movers;
   Picture rays, mote;
   stage::Point moteMiddle;
   enum Air { FALL, RISE, FLOAT } air = FALL;
@@ -83,7 +92,7 @@ struct Background::Scenery {
       clouds.push_back({cloud, cloud.box()});
     }
     if (!clouds.empty()) {
-      auto land = std::make_shared<Bitmap>(*together({"land"}, skyEnds));
+      auto land = std::make_shared<Bitmap>(*together({"land", "front"}, skyEnds));
       for (std::size_t i = 0; i < land->pixels.size(); ++i) {
         const std::uint32_t cover = land->pixels[i] >> 24, seen = still->pixels[i];
         auto part = [&](int shift) { return ((seen >> shift & 255) * cover / 255) << shift; };
@@ -91,6 +100,13 @@ struct Background::Scenery {
       }
       skyline = land;
     }
+    if (const svg::Element* moving = svg::file(file).find("moving"))
+      for (const svg::Element& one : moving->children) {
+        auto pivot = one.numbers("data-pivot");
+        pivot.resize(2);
+        movers.push_back(
+            {backdrop(number, std::string(one["id"])), anim::idleOf(one["data-move"]), {pivot[0], pivot[1]}});
+      }
     if (has("rays")) rays = backdrop(number, "rays");
     if (auto at = text.find("data-air=\""); at != text.npos) {
       const std::string_view how = text.substr(at + 10, text.find('"', at + 10) - at - 10);
@@ -179,6 +195,7 @@ void Background::draw(Canvas& canvas) const {
     canvas.picture(cloud.picture, Matrix::at(std::round((left - cloud.box.x) * scale) / scale, 0));
   }
   if (scenery->skyline) canvas.image(scenery->skyline);
+  for (auto& mover : scenery->movers) canvas.picture(mover.picture, mover.idle.at(now, mover.pivot));
   if (scenery->rays) {
     const double wave = std::sin(now / 55);
     canvas.picture(scenery->rays, Matrix::at(std::round(10 * std::sin(now / 130)), 0),

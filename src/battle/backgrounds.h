@@ -1,8 +1,9 @@
 // The pictures behind the battles, by number (content/places/backgrounds), and the life in them: clouds that drift
 // behind the trees, light that wanders, leaves, snow, embers in the air.
 //
-// Their parts by name: "sky", "clouds" with "cloud1", "cloud2" ... in it, "land" in front of them, "rays", "front"; and
-// "air", one thing that flies about, with data-air="fall 20" (or rise, float) and how many there are.
+// Their parts by name: "sky", "clouds" with "cloud1", "cloud2" ... in it, "land" in front of them, "front"; "moving", whose
+// parts have a data-move each (see anim/idle.h); "rays"; and "air", one thing that flies about, with data-air="fall 20"
+// (or rise, float) and how many there are.
 #pragma once
 #include "stage/clip.h"
 

@@ -79,7 +79,8 @@ class View {
 
   // No tick waits for what has never been drawn: while other threads draw it, the last picture stays and the game goes on.
   std::optional<Canvas> look() {
-    constexpr int patience = 10, late = 20;  // milliseconds, ticks
+    constexpr int late = 20;               // ticks
+    const int patience = screen ? 10 : 500;  // milliseconds; no time passes before there is anything to see
     const Uint64 until = SDL_GetTicks64() + patience;
     auto left = [&] { return int(until - std::min(until, SDL_GetTicks64())); };
     while (awaitNext(left())) {

@@ -1,8 +1,6 @@
 // Battles commanded with nothing but the pointer, and what icons and tooltips make of a press.
 #include "battle/ui/battle_menu.h"
 
-#include <gtest/gtest.h>
-
 #include "anim/panels.h"
 #include "battle/battle.h"
 #include "battle/foe.h"
@@ -10,37 +8,16 @@
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
-#include "pilot/pilot.h"
+#include "in_battle.h"
 #include "save/save_data.h"
-#include "shell/game.h"
 #include "shell/gui.h"
-#include "shell/main.h"
 #include "shell/options.h"
 #include "stage/stage.h"
-#include "stage/store.h"
 
 namespace {
 
-class BattleMenuTest : public testing::Test {
+class BattleMenuTest : public InBattle {
  protected:
-  void SetUp() override {
-    stage::storeFolder(testing::TempDir() + "battle_menu_test");
-    static bool started = (Main::start(), true);
-    (void)started;
-    Main::initMore();
-    setLanguage(ENGLISH);
-  }
-  void TearDown() override {
-    if (Battle::menu) Battle::teardown();
-    Game::mode = Game::MAIN_MENU;
-    stage::finishStores();
-  }
-
-  pilot::Pilot player;
-  void run(const std::string& lines) {
-    std::istringstream in(lines);
-    ASSERT_TRUE(player.run(in)) << player.error;
-  }
   void press(const std::string& thing) { run("press battleMenu." + thing); }
   // Foes that stand a lot and hurt nobody.
   void begin(const std::string& party = "Vuza:12 Zari:12 Duzeror:12 Zeviz:12") {

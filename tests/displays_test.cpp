@@ -1,7 +1,4 @@
 // What a battle shows of itself, and how it ends.
-#include <gtest/gtest.h>
-
-#include <sstream>
 
 #include "anim/panels.h"
 #include "anim/target_mc.h"
@@ -15,36 +12,16 @@
 #include "battle/ui/status_display.h"
 #include "data/items.h"
 #include "data/spells.h"
+#include "in_battle.h"
 #include "pilot/auto_player.h"
-#include "pilot/pilot.h"
 #include "save/save_data.h"
-#include "shell/game.h"
-#include "shell/main.h"
 #include "shell/options.h"
 #include "stage/stage.h"
-#include "stage/store.h"
 
 namespace {
 
-class Displays : public testing::Test {
+class Displays : public InBattle {
  protected:
-  void SetUp() override {
-    stage::storeFolder(testing::TempDir() + "displays_test");
-    static bool started = (Main::start(), true);
-    (void)started;
-    Main::initMore();
-    setLanguage(ENGLISH);
-  }
-  void TearDown() override {
-    if (Battle::menu) Battle::teardown();
-    Game::mode = Game::MAIN_MENU;
-    stage::finishStores();
-  }
-  void run(const std::string& lines) {
-    pilot::Pilot player;
-    std::istringstream in(lines);
-    ASSERT_TRUE(player.run(in)) << player.error;
-  }
   static stage::Clip& part(const std::string& name) { return *Battle::menu->find(name); }
   static std::string words(const std::string& name) { return static_cast<kit::Label&>(part(name)).text; }
 };

@@ -49,9 +49,8 @@ class Field : public testing::Test {
     FieldState::newGame();
   }
   void play(const std::string& script) {
-    std::istringstream lines(script);
     pilot::Pilot player;
-    EXPECT_TRUE(player.run(lines)) << player.error;
+    EXPECT_TRUE(player.run(script)) << player.error;
   }
   int tile(int x, int y) { return Game::maps->tileAt({x, y}); }
   int logged = 0;

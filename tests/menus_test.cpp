@@ -56,9 +56,8 @@ class Menus : public testing::Test {
       for (Equip* worn : hero->worn()) worn->owned = true;
   }
   void play(const std::string& script) {
-    std::istringstream lines(script);
     pilot::Pilot player;
-    ASSERT_TRUE(player.run(lines)) << player.error;
+    ASSERT_TRUE(player.run(script)) << player.error;
   }
   // One after the other.
   void press(const std::string& things) {

@@ -19,10 +19,7 @@ namespace {
 // Plays lines of the pilot's, and tells which one failed.
 class Title : public testing::Test {
  protected:
-  void play(const std::string& script) {
-    std::istringstream lines(script);
-    ASSERT_TRUE(player.run(lines)) << player.error;
-  }
+  void play(const std::string& script) { ASSERT_TRUE(player.run(script)) << player.error; }
   void begin() {
     stage::clear();
     Main::start();

@@ -23,8 +23,7 @@ std::string folder;
 pilot::Pilot player;
 
 void run(const std::string& lines) {
-  std::istringstream in(lines);
-  if (!player.run(in)) std::cerr << player.error << std::endl;
+  if (!player.run(lines)) std::cerr << player.error << std::endl;
 }
 
 void shot(const std::string& name) { run("shot " + folder + "/" + name + "-" + std::to_string(language()) + ".png"); }

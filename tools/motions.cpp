@@ -25,8 +25,7 @@ constexpr int columns = 12;                      // pictures of each motion
 double width = 134, height = 112, scale = 0.72;  // of a picture, which follows who moves
 
 void run(pilot::Pilot& player, const std::string& lines) {
-  std::istringstream in(lines);
-  if (!player.run(in)) std::cerr << player.error << std::endl, std::exit(1);
+  if (!player.run(lines)) std::cerr << player.error << std::endl, std::exit(1);
 }
 
 }  // namespace

@@ -7,12 +7,12 @@
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "data/foe_kinds.h"
-#include "menus/map_menu.h"
 #include "data/texts.h"
+#include "menus/map_menu.h"
 #include "pilot/auto_player.h"
 #include "pilot/state.h"
-#include "shell/debug.h"
 #include "save/save_data.h"
+#include "shell/debug.h"
 #include "shell/game.h"
 #include "shell/main.h"
 #include "shell/main_menu.h"
@@ -27,26 +27,27 @@
 namespace pilot {
 namespace {
 
-std::map<std::string, std::function<bool(Pilot&, const std::string&)>>& others() {
-  static std::map<std::string, std::function<bool(Pilot&, const std::string&)>> all;
-  return all;
-}
+using stage::Clip;
+using stage::Input;
+using stage::Point;
 
-std::vector<std::string> words(const std::string& line) {
-  std::istringstream in(line);
-  std::vector<std::string> all;
-  for (std::string word; in >> word;) all.push_back(word);
-  return all;
-}
+struct Line {
+  explicit Line(const std::string& text) {
+    std::istringstream in(text);
+    for (std::string word; in >> word;) words.push_back(word);
+    if (!words.empty()) rest = text.substr(text.find(words[0]) + words[0].size());
+    if (!rest.empty()) rest.erase(0, 1);
+  }
+  std::string word(std::size_t i) const { return i < words.size() ? words[i] : std::string(); }
+  int number(std::size_t i, int otherwise) const { return i < words.size() ? std::atoi(words[i].c_str()) : otherwise; }
+  std::vector<std::string> words;  // the first one is the command
+  std::string rest;                // all behind it
+};
 
-// "SlimeGreen:4"
-std::pair<std::string, int> levelled(const std::string& word) {
-  auto colon = word.find(':');
-  return {word.substr(0, colon), colon == std::string::npos ? 1 : std::atoi(word.c_str() + colon + 1)};
-}
+// ---- pointer and keys
 
 // What there is on screen, for somebody who misspelt a name.
-void names(const stage::Clip& clip, const std::string& path, std::string& out) {
+void names(const Clip& clip, const std::string& path, std::string& out) {
   for (auto& child : clip.children()) {
     if (!child->visible) continue;
     std::string there = child->name.empty() ? path : path.empty() ? child->name : path + "." + child->name;
@@ -55,19 +56,144 @@ void names(const stage::Clip& clip, const std::string& path, std::string& out) {
   }
 }
 
-stage::Point middle(const stage::Clip& clip) {
-  stage::Box box = clip.hitBox;
+Point middle(const Clip& clip) {
+  const stage::Box box = clip.hitBox;
   if (!box.empty()) return clip.toCanvas({box.x + box.width / 2, box.y + box.height / 2});
   for (auto& child : clip.children())
     if (child->visible && !child->hitBox.empty()) return middle(*child);
   return clip.toCanvas({0, 0});
 }
 
-void hitKey(const std::string& key, int ticks) {
-  stage::input({stage::Input::keyDown, stage::pointer(), key});
+bool find(Pilot& pilot, const std::string& thing, Point& there) {
+  if (auto comma = thing.find(',');
+      comma != std::string::npos && thing.find_first_not_of("0123456789.,-") == std::string::npos) {
+    there = {std::atof(thing.c_str()), std::atof(thing.c_str() + comma + 1)};
+    return true;
+  }
+  const Clip* clip = stage::root().find(thing);
+  for (const Clip* one = clip; one; one = one->parent())
+    if (!one->visible) return pilot.fail(thing + " is hidden");
+  if (!clip) {
+    std::string all;
+    names(stage::root(), "", all);
+    return pilot.fail("nothing is called " + thing + "; one can press" + (all.empty() ? " nothing" : all));
+  }
+  there = middle(*clip);
+  return true;
+}
+
+// Goes there, and down with the button.
+bool pressOn(Pilot& pilot, const std::string& thing, Point& at) {
+  if (!find(pilot, thing, at)) return false;
+  stage::input({Input::move, at});
+  stage::input({Input::press, at});
+  return true;
+}
+
+bool press(Pilot& pilot, const std::string& thing, int ticks) {
+  Point at;
+  if (!pressOn(pilot, thing, at)) return false;
   tick(ticks);
-  stage::input({stage::Input::keyUp, stage::pointer(), key});
+  stage::input({Input::release, at});
   tick();
+  return true;
+}
+
+bool pressTwice(Pilot& pilot, const std::string& thing) {
+  Point at;
+  if (!find(pilot, thing, at)) return false;
+  stage::input({Input::move, at});
+  for (bool again : {false, true}) {
+    stage::input({Input::press, at, {}, again});
+    tick(2);
+    stage::input({Input::release, at});
+    tick(2);
+  }
+  return true;
+}
+
+bool pressRight(Pilot& pilot, const std::string& thing) {
+  Point at;
+  if (!thing.empty() && !find(pilot, thing, at)) return false;
+  stage::input({Input::rightPress, at});
+  stage::input({Input::rightRelease, at});
+  tick();
+  return true;
+}
+
+bool move(Pilot& pilot, const std::string& thing) {
+  Point at;
+  if (!find(pilot, thing, at)) return false;
+  stage::input({Input::move, at});
+  tick();
+  return true;
+}
+
+bool drag(Pilot& pilot, const std::string& thing, const std::string& where) {
+  Point at, to;
+  if (!find(pilot, where, to) || !pressOn(pilot, thing, at)) return false;
+  tick();
+  stage::input({Input::move, to});
+  tick();
+  stage::input({Input::release, to});
+  tick();
+  return true;
+}
+
+void hitKey(const std::string& key, int ticks) {
+  stage::input({Input::keyDown, stage::pointer(), key});
+  tick(ticks);
+  stage::input({Input::keyUp, stage::pointer(), key});
+  tick();
+}
+
+// ---- looking
+
+bool holds(Pilot& pilot, const std::string& condition, bool& yes) {
+  auto sign = condition.find_first_of("=<>");
+  if (sign == std::string::npos) return pilot.fail("compare with =, < or >");
+  std::string name = condition.substr(0, sign), wanted = condition.substr(sign + 1);
+  auto is = state(name);
+  if (!is) return pilot.fail("no state is called " + name);
+  if (condition[sign] == '=') yes = *is == wanted;
+  else
+    yes = condition[sign] == '<' ? std::atof(is->c_str()) < std::atof(wanted.c_str())
+                                 : std::atof(is->c_str()) > std::atof(wanted.c_str());
+  if (!yes) pilot.error = name + " is " + *is + ", not " + condition.substr(sign);
+  return true;
+}
+
+bool wait(Pilot& pilot, const std::string& condition, int most) {
+  for (int waited = 0;; ++waited) {
+    bool yes = false;
+    if (!holds(pilot, condition, yes)) return false;
+    if (yes) return true;
+    if (waited == most) return pilot.fail("after " + std::to_string(most) + " ticks " + pilot.error);
+    tick();
+  }
+}
+
+bool print(Pilot& pilot, const std::string& name) {
+  auto is = state(name);
+  if (!is) return pilot.fail("no state is called " + name);
+  std::cout << name << "=" << *is << std::endl;
+  return true;
+}
+
+bool shoot(Pilot& pilot, const std::string& file) {
+  stage::Screen screen(stage::canvasWidth, stage::canvasHeight);
+  stage::Canvas canvas;
+  stage::draw(canvas);
+  screen.render(canvas);
+  return screen.save(file) || pilot.fail("can't write " + file);
+}
+
+// ---- ways into the game
+
+// "SlimeGreen:4"
+std::pair<std::string, int> levelled(const std::string& word) {
+  auto colon = word.find(':');
+  return {word.substr(0, colon), colon == std::string::npos ? 1 : std::atoi(word.c_str() + colon + 1)};
 }
 
 bool setParty(Pilot& pilot, const std::vector<std::string>& heroes) {
@@ -90,7 +216,7 @@ bool startBattle(Pilot& pilot, const std::string& rest) {
   std::istringstream in(rest);
   for (std::string part; std::getline(in, part, '|');) {
     std::vector<std::pair<std::string, int>> foes;
-    for (const std::string& word : words(part)) {
+    for (const std::string& word : Line(part).words) {
       foes.push_back(levelled(word));
       if (!Foes::find(foes.back().first)) return pilot.fail("no foe " + foes.back().first);
     }
@@ -138,9 +264,104 @@ bool save(Pilot& pilot, int slot) {
   return saved == 1 || pilot.fail("not saved");
 }
 
-}  // namespace
+// Until the hero stands again, or something is said.
+bool walk(Pilot& pilot, Cell to) {
+  Maps* field = Game::maps.get();
+  if (!field) return pilot.fail("no field is shown");
+  const Point at = field->toCanvas({to.x * 50 + 25.0, to.y * 40 + 20.0});
+  press(pilot, std::to_string(at.x) + "," + std::to_string(at.y), 1);
+  auto busy = [] {
+    return Game::maps && !Game::maps->menu.isTalking() &&
+           (Game::maps->busy || (Game::maps->player && Game::maps->player->busy));
+  };
+  while (busy()) tick();
+  return true;
+}
 
-void Pilot::add(const std::string& name, std::function<bool(Pilot&, const std::string&)> run) { others()[name] = std::move(run); }
+void read() {
+  for (int looks = 0; Battle::menu && looks < 500; ++looks, tick(8))  // a won battle has no more turns
+    if (Battle::menu->speaking()) Battle::menu->nextText();
+    else if (Battle::menu->turnStarted) break;
+  for (int pages = 0; Game::maps && Game::maps->menu.isTalking() && pages < 200; ++pages, tick(4))
+    Game::maps->menu.moreText();
+}
+
+bool debug(Pilot& pilot, const std::string& what) {
+  static const std::map<std::string, void (*)()> switches{
+      {"items", Debug::getItems},          {"equips", Debug::getEquips},
+      {"skills", Debug::maxSkills},        {"AP", Debug::getAP},
+      {"money", Debug::getMoney},          {"bestiary", Debug::toggleBestiary},
+      {"weakFoes", Debug::toggleWeakFoes}, {"keyboard", [] { Options::keyboard = !Options::keyboard; }}};
+  auto found = switches.find(what);
+  if (found == switches.end())
+    return pilot.fail("debug items, equips, skills, AP, money, bestiary, weakFoes or keyboard");
+  found->second();
+  return true;
+}
+
+// ---- the commands of pilot.h
+
+using Command = bool (*)(Pilot&, const Line&);
+const std::map<std::string, Command> commands{
+    {"seed",
+     [](Pilot&, const Line& line) {
+       stage::rules.seed(std::uint64_t(line.number(1, 1)));
+       stage::looks.seed(std::uint64_t(line.number(1, 1)) + 1);
+       return true;
+     }},
+    {"wait", [](Pilot&, const Line& line) { return tick(line.number(1, 1)), true; }},
+    {"press", [](Pilot& pilot, const Line& line) { return press(pilot, line.word(1), 1); }},
+    {"hold", [](Pilot& pilot, const Line& line) { return press(pilot, line.word(1), line.number(2, 15)); }},
+    {"double", [](Pilot& pilot, const Line& line) { return pressTwice(pilot, line.word(1)); }},
+    {"right", [](Pilot& pilot, const Line& line) { return pressRight(pilot, line.word(1)); }},
+    {"move", [](Pilot& pilot, const Line& line) { return move(pilot, line.word(1)); }},
+    {"drag", [](Pilot& pilot, const Line& line) { return drag(pilot, line.word(1), line.word(2)); }},
+    {"key", [](Pilot&, const Line& line) { return hitKey(line.word(1), line.number(2, 1)), true; }},
+    {"type",
+     [](Pilot&, const Line& line) {
+       for (char letter : line.rest) hitKey(letter == ' ' ? "space" : std::string(1, letter), 1);
+       return true;
+     }},
+    {"until", [](Pilot& pilot, const Line& line) { return wait(pilot, line.word(1), line.number(2, 30 * 600)); }},
+    {"expect",
+     [](Pilot& pilot, const Line& line) {
+       bool yes = false;
+       return holds(pilot, line.word(1), yes) && yes;
+     }},
+    {"print", [](Pilot& pilot, const Line& line) { return print(pilot, line.word(1)); }},
+    {"shot", [](Pilot& pilot, const Line& line) { return shoot(pilot, line.word(1)); }},
+    {"party",
+     [](Pilot& pilot, const Line& line) {
+       return setParty(pilot, {line.words.begin() + 1, line.words.end()});
+     }},
+    {"auto", [](Pilot&, const Line& line) { return autoOn = line.word(1) != "off", true; }},
+    {"read", [](Pilot&, const Line&) { return read(), true; }},
+    {"start", [](Pilot&, const Line&) { return stage::clear(), Main::play(), tick(2), true; }},
+    {"newgame", [](Pilot& pilot, const Line&) { return begin(pilot, 0); }},
+    {"save", [](Pilot& pilot, const Line& line) { return save(pilot, line.number(1, 1)); }},
+    {"load", [](Pilot& pilot, const Line& line) { return begin(pilot, line.number(1, 1)); }},
+    {"page", [](Pilot&, const Line& line) { return title().fadeTo(line.word(1)), tick(14), true; }},
+    {"language", [](Pilot&, const Line& line) { return setLanguage(line.number(1, 0)), true; }},
+    {"debug", [](Pilot& pilot, const Line& line) { return debug(pilot, line.word(1)); }},
+    {"map",
+     [](Pilot& pilot, const Line& line) {
+       return enterMap(pilot, line.number(1, 13), {line.number(2, -1), line.number(3, -1)});
+     }},
+    {"walk",
+     [](Pilot& pilot, const Line& line) {
+       return walk(pilot, {line.number(1, 0), line.number(2, 0)});
+     }},
+    {"battle", [](Pilot& pilot, const Line& line) { return startBattle(pilot, line.rest); }}};
+
+bool carryOut(Pilot& pilot, const std::string& text) {
+  pilot.error.clear();
+  const Line line(text);
+  if (line.words.empty() || line.words[0][0] == '#') return true;
+  auto command = commands.find(line.words[0]);
+  return command == commands.end() ? pilot.fail("unknown command " + line.words[0]) : command->second(pilot, line);
+}
+
+}  // namespace
 
 void tick(int count) {
   for (int i = 0; i < count; ++i) {
@@ -150,172 +371,17 @@ void tick(int count) {
   }
 }
 
-bool Pilot::find(const std::string& thing, stage::Point& there) {
-  if (auto comma = thing.find(','); comma != std::string::npos && thing.find_first_not_of("0123456789.,-") == std::string::npos) {
-    there = {std::atof(thing.c_str()), std::atof(thing.c_str() + comma + 1)};
-    return true;
-  }
-  const stage::Clip* clip = stage::root().find(thing);
-  for (const stage::Clip* one = clip; one; one = one->parent())
-    if (!one->visible) return fail(thing + " is hidden");
-  if (!clip) {
-    std::string all;
-    names(stage::root(), "", all);
-    return fail("nothing is called " + thing + "; one can press" + (all.empty() ? " nothing" : all));
-  }
-  there = middle(*clip);
-  return true;
-}
-
-bool Pilot::holds(const std::string& condition, bool& yes) {
-  auto sign = condition.find_first_of("=<>");
-  if (sign == std::string::npos) return fail("compare with =, < or >");
-  std::string name = condition.substr(0, sign), wanted = condition.substr(sign + 1);
-  auto is = state(name);
-  if (!is) return fail("no state is called " + name);
-  if (condition[sign] == '=')
-    yes = *is == wanted;
-  else
-    yes = condition[sign] == '<' ? std::atof(is->c_str()) < std::atof(wanted.c_str()) : std::atof(is->c_str()) > std::atof(wanted.c_str());
-  if (!yes) error = name + " is " + *is + ", not " + condition.substr(sign);
-  return true;
-}
-
-bool Pilot::run(const std::string& line) {
-  error.clear();
-  auto all = words(line);
-  if (all.empty() || all[0][0] == '#') return true;
-  const std::string command = all[0];
-  const std::string rest = line.find(command) + command.size() < line.size() ? line.substr(line.find(command) + command.size() + 1) : "";
-  auto word = [&](std::size_t i) { return i < all.size() ? all[i] : std::string(); };
-  auto number = [&](std::size_t i, int otherwise) { return i < all.size() ? std::atoi(all[i].c_str()) : otherwise; };
-  using stage::Input;
-  stage::Point at, to;
-
-  if (command == "seed") {
-    stage::rules.seed(std::uint64_t(number(1, 1)));
-    stage::looks.seed(std::uint64_t(number(1, 1)) + 1);
-  } else if (command == "wait") {
-    tick(number(1, 1));
-  } else if (command == "press" || command == "hold") {
-    if (!find(word(1), at)) return false;
-    stage::input({Input::move, at});
-    stage::input({Input::press, at});
-    tick(command == "hold" ? number(2, 15) : 1);
-    stage::input({Input::release, at});
-    tick();
-  } else if (command == "double") {
-    if (!find(word(1), at)) return false;
-    stage::input({Input::move, at});
-    for (bool again : {false, true}) {
-      stage::input({Input::press, at, {}, again});
-      tick(2);
-      stage::input({Input::release, at});
-      tick(2);
-    }
-  } else if (command == "right") {
-    if (all.size() > 1 && !find(word(1), at)) return false;
-    stage::input({Input::rightPress, at});
-    stage::input({Input::rightRelease, at});
-    tick();
-  } else if (command == "move") {
-    if (!find(word(1), at)) return false;
-    stage::input({Input::move, at});
-    tick();
-  } else if (command == "drag") {
-    if (!find(word(1), at) || !find(word(2), to)) return false;
-    stage::input({Input::move, at});
-    stage::input({Input::press, at});
-    tick();
-    stage::input({Input::move, to});
-    tick();
-    stage::input({Input::release, to});
-    tick();
-  } else if (command == "key") {
-    hitKey(word(1), number(2, 1));
-  } else if (command == "type") {
-    for (char letter : rest) hitKey(letter == ' ' ? "space" : std::string(1, letter), 1);
-  } else if (command == "until") {
-    int most = number(2, 30 * 600);
-    for (int waited = 0;; ++waited) {
-      bool yes = false;
-      if (!holds(word(1), yes)) return false;
-      if (yes) break;
-      if (waited == most) return fail("after " + std::to_string(most) + " ticks " + error);
-      tick();
-    }
-  } else if (command == "expect") {
-    bool yes = false;
-    return holds(word(1), yes) && yes;
-  } else if (command == "print") {
-    auto is = state(word(1));
-    if (!is) return fail("no state is called " + word(1));
-    std::cout << word(1) << "=" << *is << std::endl;
-  } else if (command == "shot") {
-    stage::Screen screen(stage::canvasWidth, stage::canvasHeight);
-    stage::Canvas canvas;
-    stage::draw(canvas);
-    screen.render(canvas);
-    if (!screen.save(word(1))) return fail("can't write " + word(1));
-  } else if (command == "party") {
-    return setParty(*this, {all.begin() + 1, all.end()});
-  } else if (command == "battle") {
-    return startBattle(*this, rest);
-  } else if (command == "map") {
-    return enterMap(*this, number(1, 13), Cell{number(2, -1), number(3, -1)});
-  } else if (command == "walk") {
-    Maps* field = Game::maps.get();
-    if (!field) return fail("no field is shown");
-    at = field->toCanvas({number(1, 0) * 50 + 25.0, number(2, 0) * 40 + 20.0});
-    stage::input({Input::move, at});
-    stage::input({Input::press, at});
-    tick();
-    stage::input({Input::release, at});
-    do tick();
-    while (Game::maps && (Game::maps->busy || (Game::maps->player && Game::maps->player->busy)) && !Game::maps->menu.isTalking());
-  } else if (command == "start") {
-    stage::clear();
-    Main::play();
-    tick(2);
-  } else if (command == "newgame") {
-    return begin(*this, 0);
-  } else if (command == "load") {
-    return begin(*this, number(1, 1));
-  } else if (command == "save") {
-    return save(*this, number(1, 1));
-  } else if (command == "page") {
-    title().fadeTo(word(1));
-    tick(14);
-  } else if (command == "language") {
-    setLanguage(number(1, 0));
-  } else if (command == "read") {
-    for (int looks = 0; Battle::menu && looks < 500; ++looks, tick(8))  // a won battle has no more turns
-      if (Battle::menu->speaking()) Battle::menu->nextText();
-      else if (Battle::menu->turnStarted) break;
-    for (int pages = 0; Game::maps && Game::maps->menu.isTalking() && pages < 200; ++pages, tick(4)) Game::maps->menu.moreText();
-  } else if (command == "debug") {
-    static const std::map<std::string, void (*)()> switches{
-        {"items", Debug::getItems},      {"equips", Debug::getEquips},       {"skills", Debug::maxSkills},
-        {"AP", Debug::getAP},            {"money", Debug::getMoney},         {"bestiary", Debug::toggleBestiary},
-        {"weakFoes", Debug::toggleWeakFoes}, {"keyboard", [] { Options::keyboard = !Options::keyboard; }}};
-    auto found = switches.find(word(1));
-    if (found == switches.end()) return fail("debug items, equips, skills, AP, money, bestiary, weakFoes or keyboard");
-    found->second();
-  } else if (command == "auto") {
-    autoOn = word(1) != "off";
-  } else if (auto other = others().find(command); other != others().end()) {
-    return other->second(*this, rest);
-  } else {
-    return fail("unknown command " + command);
-  }
-  return true;
+bool Pilot::run(const std::string& script) {
+  if (script.find('\n') == script.npos) return carryOut(*this, script);
+  std::istringstream lines(script);
+  return run(lines);
 }
 
 bool Pilot::run(std::istream& script) {
   int number = 0;
   for (std::string line; std::getline(script, line);) {
     ++number;
-    if (run(line)) continue;
+    if (carryOut(*this, line)) continue;
     error = "line " + std::to_string(number) + ": " + line + ": " + error;
     return false;
   }

@@ -15,29 +15,18 @@
 //   map 33 [X Y]           the hero on that screen        walk X Y           to that cell, or beside what stands there
 //   battle SlimeGreen:4 BatFluffy:5 | SlimeGreenBig:6     waves: foe and level
 #pragma once
-#include <functional>
 #include <istream>
-#include <map>
 #include <string>
-
-#include "stage/matrix.h"
 
 namespace pilot {
 
 class Pilot {
  public:
-  // Carries out one line. False if it failed: then `error` tells what there is instead.
-  bool run(const std::string& line);
+  // Carries out a script. False if a line of it failed: then `error` tells what there is instead.
+  bool run(const std::string& script);
   bool run(std::istream& script);
   std::string error;
-
-  // Commands that other parts of the game add.
-  static void add(const std::string& name, std::function<bool(Pilot&, const std::string& rest)> run);
   bool fail(const std::string& why) { return error = why, false; }
-
- private:
-  bool find(const std::string& thing, stage::Point& there);
-  bool holds(const std::string& condition, bool& yes);
 };
 
 // Ticks, and lets the automatic player act if he is on.

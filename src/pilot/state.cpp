@@ -34,8 +34,8 @@ std::string write(double value) {
 }
 
 #define STATE(name, value) {name, [] { return write(value); }}
-std::map<std::string, std::function<std::string()>>& names() {
-  static std::map<std::string, std::function<std::string()>> all{
+const std::map<std::string, std::string (*)()>& names() {
+  static const std::map<std::string, std::string (*)()> all{
       STATE("Game.mode", Game::mode),
       STATE("Game.mapNo", double(Game::mapNo)),
       STATE("Game.battleNo", double(Game::battleNo)),
@@ -89,8 +89,6 @@ std::optional<std::string> ofHero(const Player& hero, const std::string& what) {
 }
 
 }  // namespace
-
-void tell(const std::string& name, std::function<std::string()> value) { names()[name] = std::move(value); }
 
 std::optional<std::string> state(const std::string& name) {
   if (auto found = names().find(name); found != names().end()) return found->second();

@@ -51,7 +51,7 @@ TEST_F(Catalogue, ReadsWithoutAMistakeInSixLanguages) {
   data::load();
   for (auto& kind : Foes::kinds())
     for (int i = 0; i < LANGUAGES; ++i)
-      EXPECT_FALSE(kind.fname()[i].empty() || kind.description()[i].empty()) << kind.name.text();
+      EXPECT_FALSE(kind.fname[i].empty() || kind.description[i].empty()) << kind.name.text();
   for (auto* list : {&Spells::ALL_SPELLS})
     for (auto* spell : *list)
       for (int i = 0; i < LANGUAGES; ++i)
@@ -95,18 +95,18 @@ TEST_F(Catalogue, FitsEveryTextIntoItsBox) {
       }
 }
 
-// A save knows records by their places only.
+// A save knows records by their places only: whatever is new comes behind them.
 TEST_F(Catalogue, KeepsTheOrdersThatSavesCountBy) {
-  ASSERT_EQ(Spells::ALL_SPELLS.size(), 162u);
-  ASSERT_EQ(Spells::BONUS_SKILLS.size(), 58u);
-  ASSERT_EQ(Equips::ALL_EQUIPS.size(), 183u);
-  ASSERT_EQ(Items::ALL_ITEMS.size(), 126u);
-  ASSERT_EQ(Items::RARE_FOOD_SHOP.size(), 11u);
-  ASSERT_EQ(Medals::MEDALS.size(), 107u);
-  ASSERT_EQ(Foes::FOES.size(), 147u);
-  EXPECT_EQ(Foes::kinds().size(), 148u);
-  EXPECT_EQ(Clips::all().size(), 293u);
-  EXPECT_EQ(Medals::MEDALS_DISPLAY.size(), 104u);
+  ASSERT_GE(Spells::ALL_SPELLS.size(), 162u);
+  ASSERT_GE(Spells::BONUS_SKILLS.size(), 58u);
+  ASSERT_GE(Equips::ALL_EQUIPS.size(), 183u);
+  ASSERT_GE(Items::ALL_ITEMS.size(), 126u);
+  ASSERT_GE(Items::RARE_FOOD_SHOP.size(), 11u);
+  ASSERT_GE(Medals::MEDALS.size(), 107u);
+  ASSERT_GE(Foes::FOES.size(), 147u);
+  EXPECT_GE(Foes::kinds().size(), 148u);
+  EXPECT_GE(Clips::all().size(), 293u);
+  EXPECT_GE(Medals::MEDALS_DISPLAY.size(), 104u);
   for (int i = 0; i < 58; ++i) EXPECT_EQ(Spells::ALL_SPELLS[i + 80], Spells::BONUS_SKILLS[i]);
   for (auto [place, key] : {std::pair(0, "tremor"),
                             {17, "attack1"},

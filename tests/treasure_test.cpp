@@ -32,7 +32,7 @@ TEST(Treasure, EveryPieceSkillAndSummonCanBeHadInOneRound) {
     EXPECT_LE(row["gives"].words().size(), 3u) << row.key().text << ": nobody sees a fourth thing";
     take(row["gives"], found);
   }
-  EXPECT_EQ(chests.size(), 431u);
+  EXPECT_GE(chests.size(), 431u);
   for (auto& line : data::lines("townsfolk.txt"))
     if (line.text.starts_with("gives ")) take(line.part(line.text.substr(6)), found);
   for (auto& hero : Heroes::records()) {

@@ -6,16 +6,14 @@
 #include <set>
 
 #include "anim/effect_art.h"
+#include "anim/icon_art.h"
+#include "check_screens.h"
 #include "data/catalogue.h"
-#include "shell/bgm.h"
 #include "shell/events.h"
+#include "stage/content.h"
 #include "stage/log.h"
 #include "stage/sound.h"
-#include "world/dialogue.h"
-#include "world/goods.h"
 #include "world/npcs.h"
-#include "world/screen.h"
-#include "world/theme.h"
 
 namespace {
 
@@ -41,14 +39,14 @@ void checkStep(const Step& step, const Place& at) {
   switch (step.op) {
     case Op::cast:
       for (auto clip : step.names)
-        if (!isKind(clip, Timeline::effect)) at.wrong("no effect is called ", clip.text());
+        if (!isKind(clip, Timeline::effect)) at.wrong("there is no effect ", clip.text());
       break;
     case Op::part:
-      if (!isKind(step.name, Timeline::part)) at.wrong("no part is called ", name);
+      if (!isKind(step.name, Timeline::part)) at.wrong("there is no part ", name);
       break;
     case Op::spawn:
       for (auto kind : step.names)
-        if (!Foes::find(kind)) at.wrong("no foe is called ", kind.text());
+        if (!Foes::find(kind)) at.wrong("there is no foe ", kind.text());
       break;
     case Op::cat:
       if (std::none_of(Clips::all().begin(), Clips::all().end(),
@@ -63,17 +61,17 @@ void checkStep(const Step& step, const Place& at) {
     }
     case Op::snd: {
       static const std::set<std::string, std::less<>> sounds(stage::soundNames().begin(), stage::soundNames().end());
-      if (!sounds.count(name)) at.wrong("no sound is called ", name);
+      if (!sounds.count(name)) at.wrong("there is no sound ", name);
       break;
     }
     case Op::medal:
-      if (!Medals::find(name)) at.wrong("no medal is called ", name);
+      if (!Medals::find(name)) at.wrong("there is no medal ", name);
       break;
     case Op::event:
-      if (!Events::isKnown(name)) at.wrong("no event of the story is called ", name);
+      if (!Events::isKnown(name)) at.wrong("there is no event ", name);
       break;
     case Op::owned:
-      if (!Spells::find(name)) at.wrong("no spell is called ", name);
+      if (!Spells::find(name)) at.wrong("there is no spell ", name);
       break;
     default:
       break;
@@ -95,7 +93,8 @@ void checkClip(const Timeline& clip) {
     if (!last || std::none_of(last->begin(), last->end(), [&](auto& step) {
           return std::find(std::begin(ENDS), std::end(ENDS), step.op) != std::end(ENDS);
         }))
-      Place{clip.file, clip.line}.wrong(clip.name.text(), " runs on past frame ", block.last);
+      Place{clip.file, block.line}.wrong(clip.name.text(), " runs on past frame ", block.last,
+                                         ": end the motion with k or another word that WORDS.md tells");
   }
 }
 
@@ -119,6 +118,9 @@ bool heroesOnly(Name call) { return call == Name("setEquipGraphics") || call == 
 void checkFoe(const FoeKind& kind) {
   Place at{kind.file, kind.line};
   auto name = kind.name.text();
+  // All are in the bestiary but the Glitch, which should not exist.
+  if (std::find(Foes::FOES.begin(), Foes::FOES.end(), &kind) == Foes::FOES.end() && kind.name != Name("Glitch"))
+    at.wrong(name, " is missing in the list BESTIARY in lists.txt");
   if (!kind.clip) return at.wrong(name, " has no body");
   auto& clip = *kind.clip;
   auto plays = [&](Name label, int line) {
@@ -191,7 +193,7 @@ void checkFoe(const FoeKind& kind) {
 
 void checkSpell(const Spell& spell, int line) {
   Place at{"spells.tsv", line};
-  if (spell.MC && !isKind(spell.MC, Timeline::effect)) at.wrong("no effect is called ", spell.MC.text());
+  if (spell.MC && !isKind(spell.MC, Timeline::effect)) at.wrong("there is no effect ", spell.MC.text());
   for (auto* labels : {&spell.animation, &spell.animation2})
     for (std::size_t i = 0; i < labels->size(); ++i) {
       int hero = labels->size() > 1 ? int(i) + 1 : spell.group <= Spell::vuza ? spell.group + 1 : 1;
@@ -211,53 +213,47 @@ void checkEquip(const Equip& equip, int line) {
   if (equip.buffEffect != Stats::NONE && (equip.buffChance.empty() || equip.buffDegree.empty()))
     at.wrong(equip.key, " changes a statistic by nothing");
   if (equip.statusEffect != Status::NONE && equip.statusChance.empty()) at.wrong(equip.key, " never gives its status");
-  auto& list = Equips::listOf(equip.type);
   if (&equip == Equips::empty) return;
-  if (std::find(list.begin(), list.end(), &equip) == list.end())
-    at.wrong(equip.key, " is missing in its list in lists.txt");
   if (int(equip.materials.size()) != equip.maxLevel() - 1)
     at.wrong(equip.key, " has ", equip.maxLevel(), " levels, but materials for ", equip.materials.size(), " steps");
 }
 
-}  // namespace
-
-void checkScreen(const MapScreen& screen) {
-  Theme::find(screen.theme);  // logs what it doesn't know
-  for (auto& tune : screen.battleMusic) BGM::track(tune);
-  BGM::track(screen.music);
-  auto item = [](const MapScreen::Thing& thing, std::size_t word) {
-    if (!Items::find(thing.word(word))) thing.line.wrong("no item is called " + std::string(thing.word(word)));
-  };
-  for (auto& thing : screen.things) {
-    const std::string number = std::to_string(thing.number), key(thing.word(0));
-    if (thing.kind == "npc" && !NPCs::find(key)) thing.line.wrong("nobody is called " + key);
-    if (thing.kind == "sign" && !hasText("sign." + key + ".1")) thing.line.wrong("there is no text sign." + key + ".1");
-    if (thing.kind == "key") item(thing, 0);
-    if (thing.kind == "ped") item(thing, 1);
-    if (thing.kind == "chest" && contentsOf(std::to_string(screen.frame) + ".chest" + number).empty())
-      thing.line.wrong("sources.tsv has nothing for it");
-    if (thing.kind != "foe" || thing.number == screen.endless) continue;
-    auto battle = screen.battles.find(thing.number);
-    if (battle == screen.battles.end()) thing.line.wrong("it has no battle");
-    else if (!thing.says("unseen") && std::none_of(battle->second.begin(), battle->second.end(), [&](auto& wave) {
-               return std::any_of(wave.foes.begin(), wave.foes.end(), [&](auto& foe) { return foe.kind == key; });
-             }))
-      thing.line.wrong(key + " isn't among the foes of its battle");
+// Whatever has a name has a picture.
+void checkPictures() {
+  for (auto* file : {"spells.tsv", "equipment.tsv", "items.tsv", "medals.tsv"})
+    for (auto& row : data::Table(file))
+      if (auto icon = row["icon"]; !icon.empty() && !anim::hasMark(icon.text))
+        icon.wrong("icons/icons.tsv has no icon " + std::string(icon.text));
+  std::set<std::string> pieces, people;
+  for (auto& row : data::Table("figures/pieces/pieces.tsv"))
+    pieces.insert(std::string(row["list"].text) + ' ' + std::string(row["skin"].text));
+  for (auto& row : data::Table("equipment.tsv")) {
+    std::string look = std::string(row["type"].text) + ' ' + std::string(row["skin"].text);
+    if (look.starts_with("hat") || look.starts_with("armour")) look[look.find(' ')] = '-';
+    if (row.key() != "empty" && !pieces.count(look)) row["skin"].wrong("figures/pieces/pieces.tsv has no " + look);
   }
-  for (auto& scene : screen.scenes)
-    if (!Dialogue::has(scene.dialogue)) scene.line.wrong("there is no scene " + scene.dialogue);
+  for (auto& row : data::Table("figures/people/people.tsv")) people.emplace(row.key().text);
+  for (auto& npc : NPCs::ALL_NPCS)
+    if (!people.count(npc.key)) npc.line.wrong("figures/people/people.tsv doesn't say how " + npc.key + " looks");
+  for (auto& clip : Clips::all())
+    if (auto file = "figures/foes/" + std::string(clip.name.text()) + ".svg";
+        clip.file == "clips/foes.txt" && !stage::hasContent(file))
+      Place{clip.file, clip.line}.wrong("nobody has drawn ", file);
 }
+
+}  // namespace
 
 int main(int count, char** arguments) {
   bool strict = std::any_of(arguments + 1, arguments + count, [](std::string_view a) { return a == "--strict"; });
-  // What the readers log ("no text ...") is a mistake, too.
+  // What the readers only log is a mistake, too.
   int logged = stage::logCount();
   data::load(), Items::loot("");
   stage::soundNames();
   NPCs::load();
-  for (auto& [number, screen] : Screens::all()) checkScreen(screen);
+  for (auto& [number, screen] : Screens::all()) ScreenCheck{screen};
   for (auto& clip : Clips::all()) checkClip(clip);
-  for (auto& kind : Foes::kinds()) kind.fname(), kind.description(), checkFoe(kind);
+  for (auto& kind : Foes::kinds()) checkFoe(kind);
+  checkPictures();
   // Rows and records count alike; comments stand above the rows.
   auto rows = [](const char* file, auto& records, auto check) {
     data::Table table(file);
@@ -267,7 +263,9 @@ int main(int count, char** arguments) {
   rows("spells.tsv", Spells::all(), checkSpell);
   rows("equipment.tsv", Equips::all(), checkEquip);
 
-  for (auto& mistake : data::mistakes()) std::cerr << mistake << '\n';
+  std::set<std::string> told;  // a word may be wrong for several readers
+  for (auto& mistake : data::mistakes())
+    if (told.insert(mistake).second) std::cerr << mistake << '\n';
   auto& waiting = data::unfinished();
   if (strict)
     for (auto& text : waiting) std::cerr << text << '\n';

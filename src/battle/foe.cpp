@@ -159,7 +159,7 @@ void Foe::die() {
 void Foe::castSpell(const std::string& clip) { SpellMC::cast(clip, this); }
 
 bool Foe::isScanned() const {
-  if (!nameless && !kind.fname()[CHINESE].starts_with("?")) return Foes::isScanned2(kind);
+  if (!nameless && !kind.fname[CHINESE].starts_with("?")) return Foes::isScanned2(kind);
   Medals::unlock("unkownpowerlevel");
   return true;
 }

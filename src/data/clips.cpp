@@ -13,7 +13,7 @@ int Timeline::frame(Name label) const {
 }
 
 // "212", "218-229"
-static Timeline::Block frames(const Piece& piece) {
+static std::pair<int, int> frames(const Piece& piece) {
   auto [first, last] = piece.cut('-');
   int from = first.whole();
   return {from, last.empty() ? from : last.whole()};
@@ -24,7 +24,8 @@ static void readBlock(Timeline& clip, const data::Line& line) {
   auto [labels, events] = line.cutHead();
   if (labels.empty()) return line.wrong("a motion is told as LABEL FIRST-LAST: FRAMES WORDS; ...");
   auto head = labels.words();
-  auto block = frames(head.back());
+  const auto [from, to] = frames(head.back());
+  const Timeline::Block block{from, to, line.line};
   if (block.first < 1 || block.last < block.first)
     head.back().wrong("no stretch of frames: " + std::string(head.back().text));
   for (auto& other : clip.blocks)

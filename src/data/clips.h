@@ -7,7 +7,7 @@ struct Timeline {
   enum Kind : std::uint8_t { foe, hero, rider, effect, part };
   // A stretch of frames that belongs together, such as one motion.
   struct Block {
-    int first, last;
+    int first, last, line;
   };
 
   Name name;

@@ -138,8 +138,7 @@ static Equip::Special special(const data::Piece& word) {
       [[fallthrough]];
     case Equip::SUMMON:
     case Equip::COUNTER:
-      result.spell = Spells::find(parts[0].text);
-      if (!result.spell) word.wrong("there is no spell " + std::string(parts[0].text));
+      result.spell = Spells::find(parts[0]);
       break;
     case Equip::BUFF:
       result.stat = data::identifier(parts[0], Stats::NONE);
@@ -200,10 +199,9 @@ static void read(Equip& equip, const data::Table::Row& row) {
   else equip.type = Equip::Type(type - TYPES);
 
   auto key = "equip." + std::string(equip.key);
-  equip.name = texts(key + ".name");
-  if (auto own = row["description"]; !own.empty()) {
-    equip.description = texts(own == "own:1" ? key + ".d1" : "equip." + std::string(own.text));
-  }
+  equip.name = texts(key + ".name", row.key());
+  if (auto own = row["description"]; !own.empty())
+    equip.description = texts(own == "own:1" ? key + ".d1" : "equip." + std::string(own.text), own);
   equip.icon = row["icon"].whole(), equip.skin = row["skin"].whole(), equip.map = row["map"].wholeLevels();
   equip.cost = row["cost"].whole(123);
 
@@ -233,8 +231,7 @@ static void read(Equip& equip, const data::Table::Row& row) {
     auto& materials = equip.materials.emplace_back();
     for (auto& word : step.words()) {
       auto [name, count] = word.cut('=');
-      if (auto* item = Items::find(name.text)) materials.push_back({item, count.whole()});
-      else name.wrong("there is no item " + std::string(name.text));
+      if (auto* item = Items::find(name)) materials.push_back({item, count.whole()});
     }
   }
   equip.startsOwned = row["owned"] == "yes";
@@ -250,19 +247,6 @@ void load() {
   if (!ALL_EQUIPS.empty()) return;
   Items::load(), Spells::load();
   auto& equips = records();
-  for (auto [name, list] : {std::pair("FLAIRS", &FLAIRS),
-                            {"MALE_HATS", &MALE_HATS},
-                            {"FEMALE_HATS", &FEMALE_HATS},
-                            {"MALE_ARMOR", &MALE_ARMOR},
-                            {"FEMALE_ARMOR", &FEMALE_ARMOR},
-                            {"BOWS", &BOWS},
-                            {"GUNS", &GUNS},
-                            {"STALVES", &STALVES},
-                            {"SWORDS", &SWORDS},
-                            {"ALL_EQUIPS", &ALL_EQUIPS}})
-    *list = equips.list(name);
-  for (std::size_t i = 0; i < ALL_EQUIPS.size(); ++i)
-    if (ALL_EQUIPS[i]) ALL_EQUIPS[i]->ID = int(i);
   equips.name({{"empty", &empty},
                {"nursehat", &nursehat},
                {"magehat", &magehat},
@@ -271,16 +255,25 @@ void load() {
                {"schooluniform", &schooluniform},
                {"ninjagear", &ninjagear},
                {"ninjaskirt", &ninjaskirt}});
+  for (auto& equip : equips.all) {
+    auto& list = listOf(equip.type);
+    // Two places between the stickers and the medals never got theirs.
+    if (equip.key == "swordmedal") list.resize(list.size() + 2), ALL_EQUIPS.resize(ALL_EQUIPS.size() + 2);
+    equip.ID = int(ALL_EQUIPS.size());
+    ALL_EQUIPS.push_back(&equip);
+    if (&equip != empty) list.push_back(&equip);
+  }
 }
 
 Equip* find(std::string_view key) { return records().find(key); }
+Equip* find(const data::Piece& key) { return records().find(key); }
 std::vector<Equip>& all() {
   load();
   return records().all;
 }
 
-const std::vector<Equip*>& listOf(Equip::Type type) {
-  const std::vector<Equip*>* LISTS[] = {&FLAIRS,    &SWORDS,     &STALVES,     &GUNS,        &BOWS,
+std::vector<Equip*>& listOf(Equip::Type type) {
+  std::vector<Equip*>* LISTS[] = {&FLAIRS,    &SWORDS,     &STALVES,     &GUNS,        &BOWS,
                                         &MALE_HATS, &MALE_ARMOR, &FEMALE_HATS, &FEMALE_ARMOR};
   return *LISTS[type];
 }

@@ -112,9 +112,10 @@ extern std::vector<Equip*> EQUIP_SHOP_1, EQUIP_SHOP_2, EQUIP_SHOP_3;
 
 // By key ("heavensgate"). An unknown one is logged and answered with null.
 Equip* find(std::string_view key);
+Equip* find(const data::Piece& key);  // as content names it: a mistake there if it is unknown
 std::vector<Equip>& all();
 // The list that a piece of this type is chosen from.
-const std::vector<Equip*>& listOf(Equip::Type);
+std::vector<Equip*>& listOf(Equip::Type);
 const std::string& typeText(Equip::Type);
 
 // The records that rules ask for by name.

@@ -8,8 +8,6 @@
 
 using data::Piece;
 
-static std::string textKey(Name kind) { return "foe." + lowerCase(kind.text()); }
-
 const FoeKind::Outcome* FoeKind::outcome(int r) const {
   for (auto& outcome : outcomes)
     if (std::find(outcome.values.begin(), outcome.values.end(), r) != outcome.values.end()) return &outcome;
@@ -147,9 +145,8 @@ struct KindReader {
       pairs([&](auto& key, auto& value) { return resistance(kind.strongerResistances, key, value); });
     else if (first == "drops")
       pairs([&](auto& key, auto& value) {
-        auto* item = Items::find(key.text);
-        if (item) kind.drops.push_back({item, value.whole()});
-        return item != nullptr;
+        if (auto* item = Items::find(key)) kind.drops.push_back({item, value.whole()});
+        return true;
       });
     else if (first == "has") pairs([&](auto& key, auto& value) { return setting(key, value); });
     else if (first == "begins") {
@@ -221,6 +218,8 @@ void readAll() {
     if (head.indent) continue;
     auto& kind = all.emplace_back();
     kind.name = Name(head.text), kind.file = head.file, kind.line = head.line;
+    auto key = "foe." + lowerCase(head.text);
+    kind.fname = texts(key + ".name", head), kind.description = texts(key + ".d1", head);
     kind.resistances = kind.strongerResistances = usual;
     KindReader reader{kind};
     for (; i < lines.size() && lines[i].indent; ++i) reader.read(lines[i]);
@@ -236,20 +235,6 @@ void readAll() {
 }
 
 }  // namespace
-
-const Texts& FoeKind::fname() const {
-  static std::vector<Texts> names(all.size());
-  auto& result = names[this - all.data()];
-  if (result[ENGLISH].empty()) result = texts(textKey(name) + ".name");
-  return result;
-}
-
-const Texts& FoeKind::description() const {
-  static std::vector<Texts> descriptions(all.size());
-  auto& result = descriptions[this - all.data()];
-  if (result[ENGLISH].empty()) result = texts(textKey(name) + ".d1");
-  return result;
-}
 
 namespace Foes {
 

@@ -44,6 +44,7 @@ struct FoeKind {
   Name name;  // "SlimeGreen"; never changes, since saves hold it as "foes::SlimeGreen"
   std::string_view file;
   int line = 0;
+  Texts fname, description;
 
   // Its body: clip, variants to draw from (one set for December, if it has one), size in percent and the picture in the
   // bestiary (sheet and frame).
@@ -85,8 +86,6 @@ struct FoeKind {
 
   // "foes::SlimeGreen"
   std::string className() const;
-  const Texts& fname() const;
-  const Texts& description() const;
 };
 
 namespace Foes {

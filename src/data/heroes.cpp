@@ -1,5 +1,7 @@
 #include "data/heroes.h"
 
+#include <algorithm>
+
 #include "data/equips.h"
 #include "data/spells.h"
 
@@ -7,19 +9,13 @@ namespace Heroes {
 
 static std::vector<Equip*> pieces(const std::vector<data::Piece>& names) {
   std::vector<Equip*> result;
-  for (auto& name : names) {
-    result.push_back(Equips::find(name.text));
-    if (!result.back()) name.wrong("there is no piece of equipment " + std::string(name.text));
-  }
+  for (auto& name : names) result.push_back(Equips::find(name));
   return result;
 }
 
 static std::vector<Spell*> spells(const std::vector<data::Piece>& names) {
   std::vector<Spell*> result;
-  for (auto& name : names) {
-    result.push_back(Spells::find(name.text));
-    if (!result.back()) name.wrong("there is no spell " + std::string(name.text));
-  }
+  for (auto& name : names) result.push_back(Spells::find(name));
   return result;
 }
 
@@ -41,7 +37,6 @@ static void read(HeroRecord& hero, const data::Line& line) {
     if (worn.size() != 6) return what.wrong("weapon, armour, hat and three flairs are needed");
     hero.weapon = worn[0], hero.armor = worn[1], hero.hat = worn[2], hero.flairs = {worn[3], worn[4], worn[5]};
   } else if (what == "attacks") hero.limits = spells(words);
-  else if (what == "skills") hero.skills = spells(words);
   else if (what == "berserk") hero.berserkSkill = spells(words)[0];
   else if (what == "first") hero.firstBonusSpell = spells(words)[0];
   else if (what == "joins") hero.joinLevels = words[0].whole();
@@ -58,6 +53,11 @@ const std::array<HeroRecord, 4>& records() {
       if (!line.indent && ++number <= 4) result[number - 1].number = number, result[number - 1].name = line.text;
       else if (number >= 1 && number <= 4) read(result[number - 1], line);
     }
+    for (auto* spell : Spells::ALL_SPELLS)
+      if (spell->group <= Spell::vuza)
+        if (auto& hero = result[spell->group];
+            std::find(hero.limits.begin(), hero.limits.end(), spell) == hero.limits.end())
+          hero.skills.push_back(spell);
     if (number != 4) data::mistake("heroes.txt", 1, "there are four heroes, not " + std::to_string(number));
     return result;
   }();

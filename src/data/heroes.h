@@ -1,4 +1,4 @@
-// The four heroes as records (content/heroes.tsv), and what each has learnt and wears.
+// The four heroes as records (content/heroes.txt), and what each has learnt and wears.
 #pragma once
 #include <array>
 #include <string_view>

@@ -35,7 +35,7 @@ static data::Records<Item>& records() {
   static data::Records<Item> items("items.tsv", "item", [](Item& item, auto& row) {
     item.key = row.key().text;
     auto key = "item." + std::string(item.key);
-    item.name = texts(key + ".name"), item.description = texts(key + ".d1");
+    item.name = texts(key + ".name", row.key()), item.description = texts(key + ".d1", row.key());
     readType(item, row["type"]);
     item.targeted = !row["target"].empty();
     item.target = data::identifier(row["target"], item.target);
@@ -79,6 +79,7 @@ void load() {
 }
 
 Item* find(std::string_view key) { return records().find(key); }
+Item* find(const data::Piece& key) { return records().find(key); }
 
 std::vector<Item*> loot(std::string_view source) {
   struct Find {
@@ -90,9 +91,7 @@ std::vector<Item*> loot(std::string_view source) {
     std::vector<Find> result;
     data::Table table("loot.tsv");
     for (auto& row : table) {
-      auto* item = find(row["item"].text);
-      if (item) result.push_back({row.key().text, item, row["chance"].number()});
-      else row["item"].wrong("there is no item " + std::string(row["item"].text));
+      if (auto* item = find(row["item"])) result.push_back({row.key().text, item, row["chance"].number()});
     }
     return result;
   }();

@@ -36,6 +36,7 @@ extern std::vector<Item*> ITEM_SHOP_1, ITEM_SHOP_2, ITEM_SHOP_3, FOOD_SHOP, RARE
 
 // By key ("kiwi"). An unknown one is logged and answered with null.
 Item* find(std::string_view key);
+Item* find(const data::Piece& key);  // as content names it: a mistake there if it is unknown
 
 // The records that rules ask for by name.
 extern Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties;

@@ -10,7 +10,7 @@ static data::Records<Medal>& records() {
   static data::Records<Medal> medals("medals.tsv", "medal", [](Medal& medal, auto& row) {
     medal.id = row.key().text;
     auto key = "medal." + std::string(medal.id);
-    medal.name = texts(key + ".name"), medal.description = texts(key + ".d1");
+    medal.name = texts(key + ".name", row.key()), medal.description = texts(key + ".d1", row.key());
     medal.icon = row["icon"].whole(), medal.value = row["value"].whole();
     medal.epic = row["ace"] == "epic", medal.acable = row["ace"] == "yes";
   });

@@ -33,14 +33,18 @@ class Records {
     stage::log("no ", what, " ", key);
     return nullptr;
   }
+  // What content names; a mistake there if there is none.
+  Record* find(const Piece& key) const {
+    auto found = byKey.find(key.text);
+    if (found != byKey.end()) return found->second;
+    key.wrong("there is no " + std::string(what) + " " + std::string(key.text));
+    return nullptr;
+  }
   std::vector<Record*> list(std::string_view name) const {
     std::vector<Record*> result;
-    for (auto& key : data::list(name)) {
-      auto found = byKey.find(key.text);
+    for (auto& key : data::list(name))
       if (key.empty()) result.push_back(nullptr);
-      else if (found != byKey.end()) result.push_back(found->second);
-      else key.wrong("there is no " + std::string(what) + " " + std::string(key.text));
-    }
+      else if (auto* record = find(key)) result.push_back(record);
     return result;
   }
   // Fills in the records that the game's rules ask for by name.

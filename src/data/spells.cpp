@@ -125,10 +125,9 @@ static Texts describe(const Spell& spell, const data::Piece& cell) {
                         : number.empty() ? "spell." + std::string(spell.key) + ".d" + std::string(argument.text)
                                          : "spell." + std::string(owner.text) + ".d" + std::string(number.text);
       // Some sentences are those of equipment.
-      if (!hasText(key)) key = "equip." + std::string(what.text);
-      if (!hasText(key)) word.wrong("there is no text for \"" + std::string(word.text) + "\"");
-      else
-        for (int i = 0; i < LANGUAGES; ++i) result[i] += text(key, i);
+      if (!hasText(key) && what != "own") key = "equip." + std::string(what.text);
+      auto sentence = texts(key, word);
+      for (int i = 0; i < LANGUAGES; ++i) result[i] += sentence[i];
     }
   }
   return result;
@@ -153,7 +152,7 @@ static void read(Spell& spell, const data::Table::Row& row) {
   auto foe = row["nameOf"];
   auto name = foe.empty() ? "spell." + std::string(spell.key) + ".name" : "foe." + std::string(foe.text) + ".name";
   // The second half of another spell is shown nowhere and has no name.
-  if (spell.group != Spell::secondary || hasText(name)) spell.name = texts(name);
+  if (spell.group != Spell::secondary || hasText(name)) spell.name = texts(name, row.key());
   spell.icon = row["icon"].whole();
   spell.AP = row["AP"].wholeLevels(), spell.MP = row["MP"].levels(), spell.damage = row["damage"].levels();
   spell.type = data::identifier(row["type"], Stats::ATTACK);
@@ -183,10 +182,14 @@ static data::Records<Spell>& records() {
 void load() {
   if (!ALL_SPELLS.empty()) return;
   auto& spells = records();
-  ALL_SPELLS = spells.list("ALL_SPELLS"), BONUS_SKILLS = spells.list("BONUS_SKILLS"), summons = spells.list("summons");
-  for (std::size_t i = 0; i < ALL_SPELLS.size(); ++i) ALL_SPELLS[i]->ID = int(i);
-  for (auto* spell : ALL_SPELLS)
-    if (!spell->startOwned) UNOWNED_SPELLS.push_back(spell);
+  for (auto& spell : spells.all) {
+    if (spell.group == Spell::command || spell.group == Spell::secondary || spell.group == Spell::foeSpell) continue;
+    spell.ID = int(ALL_SPELLS.size());
+    ALL_SPELLS.push_back(&spell);
+    if (spell.group == Spell::bonusSpell || spell.group == Spell::bonusLimit) BONUS_SKILLS.push_back(&spell);
+    if (spell.group == Spell::summon) summons.push_back(&spell);
+    if (!spell.startOwned) UNOWNED_SPELLS.push_back(&spell);
+  }
   spells.name({{"defend", &defend},
                {"skip", &skip},
                {"swap", &swap},
@@ -202,13 +205,13 @@ void load() {
   for (auto& row : table) {
     spell->description = describe(*spell, row["description"]);
     for (auto& needed : row["requires"].words())
-      if (auto* other = find(needed.text)) spell->dependencies.push_back(other);
-      else needed.wrong("there is no spell " + std::string(needed.text));
+      if (auto* other = find(needed)) spell->dependencies.push_back(other);
     ++spell;
   }
 }
 
 Spell* find(std::string_view key) { return records().find(key); }
+Spell* find(const data::Piece& key) { return records().find(key); }
 std::vector<Spell>& all() {
   load();
   return records().all;

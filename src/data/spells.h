@@ -99,6 +99,7 @@ extern std::vector<Spell*> ALL_SPELLS, BONUS_SKILLS, summons, UNOWNED_SPELLS;
 
 // By key ("fireball"). An unknown one is logged and answered with null.
 Spell* find(std::string_view key);
+Spell* find(const data::Piece& key);  // as content names it: a mistake there if it is unknown
 std::vector<Spell>& all();
 
 // The records that rules ask for by name.

@@ -44,6 +44,15 @@ const std::unordered_map<std::string_view, Texts>& all() {
   return texts;
 }
 
+// "person.ellie.name" stands where others that begin with "person." do.
+std::string_view fileOf(std::string_view key) {
+  auto kind = key.substr(0, key.find('.') + 1);
+  for (auto& name : stage::contentIn("texts"))
+    for (auto& row : data::Table("texts/" + name))
+      if (row.key().text.starts_with(kind)) return row.key().file;
+  return "texts";
+}
+
 }  // namespace
 
 int language() { return current; }
@@ -69,6 +78,15 @@ Texts texts(std::string_view key) {
   Texts result;
   for (int i = 0; i < LANGUAGES; ++i) result[i] = text(key, i);
   return result;
+}
+
+Texts texts(std::string_view key, const data::Piece& record) {
+  if (hasText(key)) return texts(key);
+  return missing(key, record), Texts();
+}
+
+void missing(std::string_view key, const data::Piece& record) {
+  record.wrong("there is no text " + std::string(key) + " in " + std::string(fileOf(key)));
 }
 
 std::string text(std::string_view key, std::initializer_list<std::string_view> values) {

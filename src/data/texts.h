@@ -4,6 +4,10 @@
 #include <string>
 #include <string_view>
 
+namespace data {
+struct Piece;
+}
+
 enum Language { CHINESE, ENGLISH, SPANISH, PORTUGUESE, GERMAN, FRENCH };
 constexpr int LANGUAGES = 6;
 // A text that was put together from others, one for each language.
@@ -21,6 +25,10 @@ bool hasText(std::string_view key);
 std::string text(std::string_view key, std::initializer_list<std::string_view> values);
 std::string text(std::string_view key, int language, std::initializer_list<std::string_view> values);
 Texts texts(std::string_view key);
+// For a record of content, whose place is told if the text is missing.
+Texts texts(std::string_view key, const data::Piece& record);
+// Tells that this text is missing, and where it belongs.
+void missing(std::string_view key, const data::Piece& record);
 
 std::string fill(std::string_view pattern, std::initializer_list<std::string_view> values);
 // Small letters, also accented ones ("Ténèbres").

@@ -143,7 +143,7 @@ void GoalsPage::showFoe(const FoeKind& kind) {
   // An arena adds the party's level by itself.
   foe = std::make_unique<Foe>(kind, Global::battleMode ? 0 : whole(Players::getAverageLevel()));
   panel(LEFT);
-  panel(RIGHT, kind.fname()[std::size_t(language())]);
+  panel(RIGHT, kind.fname[std::size_t(language())]);
 
   // Its numbers, where heroes have theirs.
   ground->make<Drawn>([this](Canvas& canvas) {
@@ -182,7 +182,7 @@ void GoalsPage::showFoe(const FoeKind& kind) {
   // Itself, alive.
   auto style = kit::body(13.5);
   style.align = stage::TextStyle::centre;
-  writeIn({304, 40, 368, 54}, kind.description()[std::size_t(language())], style);
+  writeIn({304, 40, 368, 54}, kind.description[std::size_t(language())], style);
   content
       ->make<Drawn>([figure = anim::Figure::foe(foe->graphicType, foe->monster),
                      size = foe->graphicScale / 100.0](Canvas& canvas) {

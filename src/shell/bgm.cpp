@@ -4,6 +4,7 @@
 
 #include "shell/options.h"
 #include "stage/chance.h"
+#include "stage/content.h"
 #include "stage/log.h"
 #include "stage/sound.h"
 
@@ -28,7 +29,7 @@ void begin() {
 
 }  // namespace
 
-const std::string& track(std::string_view name) {
+static const std::string* find(std::string_view name) {
 #define TUNE(name) {#name, &name}
   static const std::map<std::string_view, const std::string*> tunes{
       TUNE(SILENCE), TUNE(BLOODY_BLOODLUST), TUNE(BLEEDING_FIGHT), TUNE(FIRST_SNOW), TUNE(NOSTALGIA),
@@ -39,8 +40,16 @@ const std::string& track(std::string_view name) {
       TUNE(MEGA_BOSS_THEME), TUNE(BATTLE_AREA), TUNE(DARK_PLAYERS), TUNE(OLD_BOSS_THEME), TUNE(HYDRA_THEME)};
 #undef TUNE
   auto found = tunes.find(name);
-  if (found != tunes.end()) return *found->second;
-  stage::log("no tune is called ", name);
+  return found == tunes.end() ? nullptr : found->second;
+}
+
+static bool isFile(std::string_view name) { return stage::hasContent("music/" + std::string(name) + ".mid"); }
+bool isKnown(std::string_view name) { return find(name) || isFile(name); }
+
+std::string track(std::string_view name) {
+  if (auto* tune = find(name)) return *tune;
+  if (isFile(name)) return std::string(name);
+  stage::log("there is no tune ", name);
   return SILENCE;
 }
 

@@ -20,8 +20,10 @@ inline const std::string SILENCE = "Silence", BLOODY_BLOODLUST = "BloodyBloodlus
 
 inline bool randomize = false;  // the next tune begins somewhere in its first two thirds
 
-// What content calls a tune by its name here ("INTO_COMBAT"); silence for an unknown one, and a word in the log.
-const std::string& track(std::string_view name);
+// What content calls a tune: a name from above ("INTO_COMBAT"), or that of its file. Silence for an unknown one, and a
+// word in the log.
+std::string track(std::string_view name);
+bool isKnown(std::string_view name);
 
 void play(const std::string& track);
 void loop();       // once a tick: fades, and begins what is waiting

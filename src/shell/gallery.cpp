@@ -86,10 +86,10 @@ void concept_(Canvas& canvas, int number) {
       stand(canvas, look(*other), 610, down, 0.45);
       down += 88;
     }
-  kit::write(canvas, 24, 30, kind.fname()[std::size_t(language())], kit::paper(24));
+  kit::write(canvas, 24, 30, kind.fname[std::size_t(language())], kit::paper(24));
   auto style = kit::paper(15);
   style.width = 470, style.shrinkTo = 70;
-  kit::write(canvas, 24, 66, kind.description()[std::size_t(language())], style);
+  kit::write(canvas, 24, 66, kind.description[std::size_t(language())], style);
 }
 
 // What people along the road have drawn: the heroes, as they remember them.

@@ -26,18 +26,18 @@ std::string nameOf(const Thing& thing) {
       Cases{[](std::monostate) { return std::string(); },
             [](Target* who) {
               if (!who->isPlayer)
-                return static_cast<Foe*>(who)->nameless ? "???" : now(static_cast<Foe*>(who)->kind.fname());
+                return static_cast<Foe*>(who)->nameless ? "???" : now(static_cast<Foe*>(who)->kind.fname);
               return who->name.empty() ? text("hero." + std::to_string(static_cast<Player*>(who)->playerNo))
                                        : who->name;
             },
-            [](const FoeKind* kind) { return now(kind->fname()); }, [](const Quest* quest) { return now(quest->name); },
+            [](const FoeKind* kind) { return now(kind->fname); }, [](const Quest* quest) { return now(quest->name); },
             [](const Note& note) { return note.name; }, [](const auto* record) { return now(record->name); }},
       thing);
 }
 
 std::string descriptionOf(const Thing& thing) {
   return std::visit(Cases{[](std::monostate) { return std::string(); }, [](Target*) { return std::string(); },
-                          [](const FoeKind* kind) { return now(kind->description()); },
+                          [](const FoeKind* kind) { return now(kind->description); },
                           [](const Quest*) { return std::string(); }, [](const Note& note) { return note.description; },
                           [](const auto* record) { return now(record->description); }},
                     thing);

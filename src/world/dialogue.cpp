@@ -59,7 +59,7 @@ const All& all() {
         }
         page.emotion = emotionOf(hero, moodNumber(words[1]));
       }
-      if (!hasText(page.text)) line.wrong("there is no text " + page.text);
+      if (!hasText(page.text)) missing(page.text, line);
       pages->push_back(page);
     }
     return all;

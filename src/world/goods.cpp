@@ -50,13 +50,13 @@ Goods readGoods(const std::vector<data::Piece>& words) {
   Goods goods;
   for (auto& word : words) {
     auto [name, number] = word.cut('=');
+    auto [kind, key] = name.cut('.');
     Good good;
     good.count = number.whole(1);
-    if (name.text.starts_with("Spells.")) good.spell = Spells::find(name.text.substr(7));
-    else if (name.text.starts_with("Equips.")) good.equip = Equips::find(name.text.substr(7));
-    else good.item = Items::find(name.text);
-    if (!good.spell && !good.equip && !good.item) word.wrong("nothing is called " + std::string(name.text));
-    else goods.push_back(good);
+    if (kind == "Spells") good.spell = Spells::find(key);
+    else if (kind == "Equips") good.equip = Equips::find(key);
+    else good.item = Items::find(name);
+    if (good.spell || good.equip || good.item) goods.push_back(good);
   }
   if (goods.size() > 3) words.back().wrong("only three goods can be given");
   return goods;

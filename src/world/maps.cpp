@@ -171,7 +171,7 @@ void Maps::build() {
   MapData::init(screen->frame, *this);
 
   // Ground, then what stands there, then spaces for blocks where nothing does.
-  static constexpr std::pair<std::string_view, Tile> ground[] = {{"#RTb~AHDWCBPSGMfx123456789", WALL},
+  static constexpr std::pair<std::string_view, Tile> ground[] = {{MapScreen::WALLS, WALL},
                                                                  {"_", LEDGE_SOUTH},
                                                                  {"]", LEDGE_EAST},
                                                                  {"w", LILY},

@@ -40,7 +40,8 @@ void load() {
   for (auto& line : data::lines("townsfolk.txt")) {
     auto words = line.words();
     if (line.indent == 0) {
-      ALL_NPCS.emplace_back().key = words[0].text;
+      NPC& npc = ALL_NPCS.emplace_back();
+      npc.key = words[0].text, npc.line = line;
       continue;
     }
     if (ALL_NPCS.empty()) continue;
@@ -60,10 +61,11 @@ void load() {
       for (NPC& npc : ALL_NPCS)
         if (thing.kind == "npc" && thing.word(0) == npc.key && !screen.name.empty()) npc.location = texts(screen.name);
   for (NPC& npc : ALL_NPCS) {
-    npc.name = texts("person." + npc.key + ".name");
+    npc.name = texts("person." + npc.key + ".name", npc.line);
     auto page = [&](const std::string& what) { return Page{"person." + npc.key + '.' + what, 0, 0}; };
     if (npc.quest.empty()) {
-      for (int i = 1; hasText(page(std::to_string(i)).text); ++i) npc.dialogue.push_back(page(std::to_string(i)));
+      npc.dialogue = {page("1")};
+      for (int i = 2; hasText(page(std::to_string(i)).text); ++i) npc.dialogue.push_back(page(std::to_string(i)));
       if (!npc.event.empty()) npc.dialogue2 = {page("after")};
     } else {
       npc.dialogue = {page("asks")};
@@ -72,15 +74,19 @@ void load() {
     }
     for (auto* pages : {&npc.dialogue, &npc.dialogue2})
       for (auto& one : *pages)
-        if (!hasText(one.text)) stage::log("townsfolk.txt: no text ", one.text);
-    if (npc.dialogue.empty()) stage::log("townsfolk.txt: ", npc.key, " has nothing to say");
+        if (!hasText(one.text)) missing(one.text, npc.line);
   }
 }
 
-NPC* find(std::string_view key) {
+static NPC* search(std::string_view key) {
   load();
-  for (NPC& npc : ALL_NPCS)
-    if (npc.key == key) return &npc;
+  auto found = std::find_if(ALL_NPCS.begin(), ALL_NPCS.end(), [&](auto& npc) { return npc.key == key; });
+  return found == ALL_NPCS.end() ? nullptr : &*found;
+}
+bool isKnown(std::string_view key) { return search(key); }
+
+NPC* find(std::string_view key) {
+  if (NPC* npc = search(key)) return npc;
   stage::log("nobody is called ", std::string(key));
   return nullptr;
 }

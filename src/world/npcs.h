@@ -11,6 +11,7 @@
 
 struct NPC : Quest {
   std::string key;
+  data::Piece line;             // where townsfolk.txt tells of him
   std::vector<Page> dialogue;   // before
   std::vector<Page> dialogue2;  // after the event; for an errand: reminder, thanks, afterwards
   std::string event;
@@ -31,6 +32,7 @@ namespace NPCs {
 extern std::deque<NPC> ALL_NPCS;
 extern std::vector<NPC*> questList;
 NPC* find(std::string_view key);  // logged if unknown
+bool isKnown(std::string_view key);
 void load();
 void init();         // as in a new game
 void countQuests();  // medals for errands

@@ -6,9 +6,14 @@
 
 #include "data/items.h"
 #include "data/lists.h"
+#include "data/texts.h"
+#include "shell/bgm.h"
 #include "shell/events.h"
 #include "stage/content.h"
 #include "stage/picture.h"
+#include "world/field_state.h"
+#include "world/map_data.h"
+#include "world/theme.h"
 
 using data::Piece;
 
@@ -18,9 +23,9 @@ bool Condition::asks(Term::Kind kind) const {
 
 bool Gate::opens() const {
   if (name.empty()) return true;
-  bool event = std::isupper((unsigned char)name[0]);
-  const Item* item = event ? nullptr : Items::find(name);
-  return (event ? Events::happened(name) : item && item->quantity > 0) != until;
+  if (Events::isKnown(name)) return Events::happened(name) != until;
+  const Item* item = Items::find(name);
+  return (item && item->quantity > 0) != until;
 }
 
 bool MapScreen::Thing::says(std::string_view word) const {
@@ -61,6 +66,7 @@ Gate gateIn(std::vector<Piece>& words) {
   for (std::size_t i = 0; i + 1 < words.size(); ++i)
     if (words[i] == "needs" || words[i] == "until") {
       Gate gate{std::string(words[i + 1].text), words[i] == "until"};
+      if (!Events::isKnown(gate.name)) Items::find(words[i + 1]);
       words.erase(words.begin() + long(i), words.begin() + long(i) + 2);
       return gate;
     }
@@ -78,18 +84,41 @@ bool named(std::string_view word, std::string& kind, int& first, int& last) {
   return true;
 }
 
-constexpr std::string_view KINDS[] = {"npc",   "shop", "sign", "chest",  "ped",   "switch", "key",    "door", "spikes",
-                                      "torch", "tree", "rock", "ladder", "bunny", "push",   "animal", "cat",  "foe"};
+// What can stand on a map: how many names or numbers follow its cell, and what else may be said of it.
+struct Kind {
+  std::string_view name;
+  std::size_t names = 0;
+  std::string_view words = "";
+};
+constexpr Kind KINDS[] = {{"npc", 1, "left right up down"},
+                          {"shop", 1},
+                          {"sign", 1, "face"},
+                          {"chest", 0, "secret falls"},
+                          {"ped", 2, "take full empty"},
+                          {"switch", 1},
+                          {"key", 1},
+                          {"door", 0, "steel into"},
+                          {"spikes"},
+                          {"torch"},
+                          {"tree"},
+                          {"rock"},
+                          {"ladder"},
+                          {"bunny"},
+                          {"push", 0, "ice"},
+                          {"animal", 1},
+                          {"cat", 3},
+                          {"foe", 1, "returns unseen"}};
 
 int backgroundNumber(const Piece& name) {
   auto& all = data::list("BACKGROUNDS");
   for (std::size_t i = 0; i < all.size(); ++i)
     if (all[i] == name.text) return int(i) + 1;
-  name.wrong("no background is called " + std::string(name.text));
+  name.wrong("there is no background " + std::string(name.text));
   return 1;
 }
 
-std::vector<battles::Wave> wavesOf(const Piece& text) {
+// On the mountain of the arenas, levels are added to the party's.
+std::vector<battles::Wave> wavesOf(const Piece& text, bool mountain) {
   std::vector<battles::Wave> waves;
   for (const Piece& part : text.split('|')) {
     std::vector<std::pair<std::string, int>> foes;
@@ -100,7 +129,9 @@ std::vector<battles::Wave> wavesOf(const Piece& text) {
       if (levels.empty()) levels = {1};
       foes.emplace_back(kind.text, levels[0]);
       later.emplace_back(levels.begin() + 1, levels.end());
-      if (!Foes::find(kind.text)) foe.wrong("no foe is called " + std::string(kind.text));
+      if (levels[0] > 50 || (levels[0] < 1 && !mountain))
+        foe.wrong("no foe has level " + std::to_string(levels[0]));
+      if (!Foes::find(kind.text)) foe.wrong("there is no foe " + std::string(kind.text));
     }
     if (foes.size() > 5) part.wrong("more than five foes in a wave");
     waves.push_back(battles::wave(foes));
@@ -115,7 +146,7 @@ void readDeeds(const Piece& text, MapScreen::Deeds& deeds) {
   for (std::size_t i = 0; i + 1 < words.size(); i += 2) {
     if (words[i] == "event") {
       deeds.events.emplace_back(words[i + 1].text);
-      if (!Events::isKnown(words[i + 1].text)) words[i + 1].wrong("no event of the story is called so");
+      if (!Events::isKnown(words[i + 1].text)) words[i + 1].wrong("there is no event " + std::string(words[i + 1].text));
     } else if (words[i] == "switch") deeds.switches.push_back(words[i + 1].whole());
     else words[i].wrong("events and switches can be set, not " + std::string(words[i].text));
   }
@@ -143,6 +174,7 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
         whole.wrong("a layout has 10 rows of 14 cells");
         continue;
       }
+      if (!row) firstRow = whole;
       rows[std::size_t(row++)] = here.substr(0, COLUMNS);
       continue;
     }
@@ -161,9 +193,11 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
         continue;
       }
       int first = 0, last = 0;
-      if (words.size() < 3 || !named(words[0].text, thing.kind, first, last) ||
-          std::find(std::begin(KINDS), std::end(KINDS), thing.kind) == std::end(KINDS)) {
-        whole.wrong("no such thing stands on a map");
+      auto* kind = std::end(KINDS);
+      if (words.size() >= 3 && named(words[0].text, thing.kind, first, last))
+        kind = std::find_if(std::begin(KINDS), std::end(KINDS), [&](auto& one) { return one.name == thing.kind; });
+      if (kind == std::end(KINDS)) {
+        whole.wrong("\"" + std::string(words[0].text) + "\" is nothing that stands on a map, told as \"chest0 5 3\"");
         continue;
       }
       thing.cell = {words[1].whole(), words[2].whole()};
@@ -171,6 +205,15 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
       words.erase(words.begin(), words.begin() + 3);
       thing.when = conditionIn(words);
       thing.words = words;
+      if (words.size() < kind->names) {
+        whole.wrong("something is missing behind the cell");
+        continue;
+      }
+      for (std::size_t i = kind->names; i < words.size(); ++i) {
+        auto known = Piece{kind->words, {}, 0}.words();
+        if (std::none_of(known.begin(), known.end(), [&](auto& word) { return word == words[i].text; }))
+          words[i].wrong("nobody says \"" + std::string(words[i].text) + "\" of a " + thing.kind);
+      }
       for (thing.number = first; thing.number <= last; ++thing.number, ++thing.cell.x) things.push_back(thing);
       continue;
     }
@@ -178,15 +221,36 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
     std::string_view what = key.text, said = value.text;
     std::string_view first = what.substr(0, what.find(' '));
     auto after = [&](std::string_view head) { return key.part(what.substr(std::min(what.size(), head.size()))); };
-    if (what == "name") name = said;
-    else if (what == "place" && words.size() == 2) place = {words[0].whole(), words[1].whole()};
-    else if (what == "area") area = words[0].text, border = words.size() > 1 && words[1] == "border";
-    else if (what == "theme") theme = said;
-    else if (what == "music") music = said;
-    else if (what.starts_with("music after "))
+    auto known = [&, &value = value](bool yes, const char* kind) {
+      if (!yes) value.wrong("there is no " + std::string(kind) + " " + std::string(said));
+    };
+    if (what == "name") {
+      name = said;
+      if (!hasText(said)) missing(said, value);
+    }
+    else if (what == "place" && words.size() == 2) {
+      place = {words[0].whole(), words[1].whole()};
+      auto& world = FieldState::mapVisits;
+      if (place.y < 0 || place.y >= int(world.size()) || place.x < 0 || place.x >= int(world[0].size()))
+        value.wrong("the world has " + std::to_string(world[0].size()) + " columns and " +
+                    std::to_string(world.size()) + " rows");
+    }
+    else if (what == "area") {
+      area = words[0].text, border = words.size() > 1 && words[1] == "border";
+      auto& areas = MapData::areas();
+      known(std::any_of(areas.begin(), areas.end(), [&](auto& one) { return one.name == area; }), "area");
+    } else if (what == "theme") {
+      theme = said;
+      auto& themes = Theme::names();
+      known(std::find(themes.begin(), themes.end(), theme) != themes.end(), "theme");
+    } else if (what == "music") music = said, known(BGM::isKnown(said), "tune");
+    else if (what.starts_with("music after ")) {
       musicAfter = {std::string(after("music after ").text), std::string(said)};
-    else if (what == "left" || what == "right" || what == "up" || what == "down" || what == "note")
-      continue;  // for people and tools
+      known(BGM::isKnown(said), "tune");
+      if (!Events::isKnown(musicAfter.first)) key.wrong("there is no event " + musicAfter.first);
+    }
+    else if (what == LEFT || what == RIGHT || what == UP || what == DOWN) ways.push_back(whole);
+    else if (what == "note") continue;
     else if (what == "warps")
       for (auto& word : words) warps.push_back(word.whole());
     else if (what == "joins") joins = said;
@@ -225,11 +289,14 @@ MapScreen::MapScreen(int number, std::string_view text, std::string_view file) :
       const int foe = after("battle ").whole();
       if (said == "endless") endless = foe;
       else if (words.size() == 2 && words[0] == "as") battles[foe] = battles[words[1].whole()];
-      else battles[foe] = wavesOf(value);
+      else battles[foe] = wavesOf(value, area == "extra");
     } else if (what == "background")
       for (auto& word : words) backgrounds.push_back(backgroundNumber(word));
     else if (what == "battle music")
-      for (auto& word : words) battleMusic.emplace_back(word.text);
+      for (auto& word : words) {
+        battleMusic.emplace_back(word.text);
+        if (!BGM::isKnown(word.text)) word.wrong("there is no tune " + battleMusic.back());
+      }
     else if (what == "solved") readDeeds(value, solved);
     else if (what == "lit") readDeeds(value, lit);
     else if (what == "switched") readDeeds(value, switched);

@@ -42,7 +42,11 @@ struct MapScreen {
   std::string arena;     // whose rules begin or end here: "mountain", "summit", "none"
   bool catGods = false;  // the last battle begins here
 
+  std::vector<data::Piece> ways;  // "left: 90 row 6 behind hammer", for people; the layout is what counts
   std::array<std::string, ROWS> rows;
+  data::Piece firstRow;
+  // For whoever finds a mistake in it.
+  data::Piece row(int y) const { return {rows[std::size_t(y)], firstRow.file, firstRow.line + y}; }
   std::map<char, std::string> landmarks;
   struct Roof {
     Cell from, to;
@@ -92,6 +96,8 @@ struct MapScreen {
   std::vector<std::string> battleMusic;
 
   char at(Cell cell) const;  // ' ' outside
+  bool blocks(Cell cell) const { return WALLS.find(at(cell)) != WALLS.npos; }
+  static constexpr std::string_view WALLS = "#RTb~AHDWCBPSGMfx123456789";
   MapScreen(int frame, std::string_view text, std::string_view file);
 };
 

@@ -21,12 +21,12 @@ const Player* heroCalled(std::string_view name) {
 // Foes are told by their English name. Whoever of that name fights speaks; else any of that name, as he looks at home.
 const Foe* foeCalled(std::string_view name) {
   for (const Foe* foe : Battle::foes)
-    if (foe && foe->kind.fname()[ENGLISH] == name) return foe;
+    if (foe && foe->kind.fname[ENGLISH] == name) return foe;
   return nullptr;
 }
 const FoeKind* kindCalled(std::string_view name) {
   for (const FoeKind& kind : Foes::kinds())
-    if (kind.fname()[ENGLISH] == name) return &kind;
+    if (kind.fname[ENGLISH] == name) return &kind;
   return nullptr;
 }
 

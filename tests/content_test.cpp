@@ -1,0 +1,65 @@
+// The build reads all content and tells mistakes in words that help, where they stand. Here are the usual ones, planted
+// in copies of the files.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <map>
+
+#include "stage/content.h"
+#include "stage/store.h"
+
+namespace files = std::filesystem;
+
+namespace {
+
+struct Mistake {
+  const char *file, *right, *wrong, *told;
+};
+constexpr Mistake MISTAKES[] = {
+    {"foes/spirits.txt", "drops mercury=5", "drops mercurry=5", "there is no item mercurry"},
+    {"foes/slimes.txt", "SlimeGreen\n", "SlimeGrin\n", "there is no text foe.slimegrin.name in texts/foes.tsv"},
+    {"clips/foes.txt", "267 run; 269 k", "267 run; 269 snd:30", "Bat runs on past frame 269: end the motion with k or another word that WORDS.md tells"},
+    {"spells.tsv", "DEBUFF_MDEF\tgust", "DEBUFF_MDEF\tguts", "there is no spell guts"},
+    {"equipment.tsv", "\t343\t", "\t9343\t", "icons/icons.tsv has no icon 9343"},
+    {"equipment.tsv", "moraleDesc", "moralDesc", "there is no text equip.moralDesc in texts/equips.tsv"},
+    {"townsfolk.txt", "wants lemon=5", "wants lemons=5", "there is no item lemons"},
+    {"maps/10.txt", "chest0 7 1", "chest0 11 0", "nobody gets to chest0"},
+    {"maps/10.txt", "npc1 9 5 lisa", "npc1 9 5 liza", "townsfolk.txt has nobody called liza"},
+    {"maps/10.txt", "down: 13 cols 5-6", "down: 13 cols 5-7", "the layout says \"down: 13 cols 5-6\""},
+    {"maps/13.txt", "TTTTT==TTTTTTT 0", "TTTTT==.TTTTTT 0", "column 7 leads up into a wall of screen 10"},
+    {"maps/29.txt", "music: WESHDOOR", "music: WESTDOOR", "there is no tune WESTDOOR_CONCERT"},
+    {"maps/29.txt", "WraithFire:8", "WraithFire:88", "no foe has level 88"},
+    {"maps/29.txt", "foe2 7 2 WaspBlack", "foe2 7 2 WaspRed2", "WaspRed2 isn't among the foes of its battle"},
+    {"maps/29.txt", "chest2 1 7 secret", "chest2 1 7 secrte", "nobody says \"secrte\" of a chest"}};
+
+std::string checked(const files::path& content) {
+  std::string program = files::read_symlink("/proc/self/exe").parent_path() / "check", told;
+  auto* pipe = popen(("G_RESOURCE_OVERLAYS=/valdrune4=" + content.string() + " " + program + " 2>&1").c_str(), "r");
+  for (char part[4096]; std::size_t size = fread(part, 1, sizeof part, pipe);) told.append(part, size);
+  return pclose(pipe) ? told : "no mistake was found";
+}
+
+TEST(Content, MistakesAreToldWhereTheyStand) {
+  std::map<std::string, std::string> edited;
+  std::vector<std::string> expected;
+  for (auto& [file, right, wrong, told] : MISTAKES) {
+    auto& text = edited.try_emplace(file, stage::content(file)).first->second;
+    auto place = text.find(right);
+    ASSERT_NE(place, text.npos) << file << " has no \"" << right << '"';
+    text.replace(place, std::string_view(right).size(), wrong);
+    expected.push_back("content/" + std::string(file) + ":" +
+                       std::to_string(1 + std::count(text.begin(), text.begin() + long(place), '\n')) + ": " + told + "\n");
+  }
+  auto folder = files::temp_directory_path() / ("valdrune4-content-" + std::to_string(getpid()));
+  for (auto& [file, text] : edited) {
+    files::create_directories((folder / file).parent_path());
+    stage::writeFile(folder / file, text);
+  }
+  const std::string told = checked(folder);
+  for (auto& line : expected) EXPECT_NE(told.find(line), told.npos) << line << "isn't told, but this is:\n" << told;
+  files::remove_all(folder);
+}
+
+}  // namespace

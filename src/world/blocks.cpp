@@ -59,6 +59,12 @@ void PushBlock::land() {
   stage::playSound("ice2");
 }
 
+// Its emblem shines while it rests on a goal.
+void PushBlock::draw(stage::Canvas& canvas) const {
+  MapThing::draw(canvas);
+  if (frame() == 1 && maps.screen->at(cell) == 'o') canvas.picture(Theme::find(maps.screen->theme).picture("push-lit"));
+}
+
 KeyBlock::KeyBlock(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), item(Items::find(plan.word(0))) {
   frames = 29;
   std::string key(plan.word(0));

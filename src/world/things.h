@@ -13,6 +13,7 @@ class PushBlock : public MapThing {  // an icy one slides until something stops 
   void place() override;
   void use(MapPlayer& hero) override;
   void script() override;
+  void draw(stage::Canvas& canvas) const override;
 
  private:
   void land();

@@ -67,13 +67,14 @@ class MapTile : public stage::Clip {
     const int number = Screens::at({column, row});
     screen = number ? Screens::find(number) : nullptr;
     mapName = look != UNKNOWN && screen && !screen->name.empty() ? text(screen->name) : text("map.unknown");
-    onEnter = [this, column, row, look] {
-      const std::string place = look == UNKNOWN ? "" : "  " + std::to_string(column) + ", " + std::to_string(row);
+    hand = false;
+    if (look == UNKNOWN) return;
+    onEnter = [this, column, row] {
+      const std::string place = "  " + std::to_string(column) + ", " + std::to_string(row);
       GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName + place, {}},
                        x > 330 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT, true);
     };
     onLeave = [] { GUI::removeTooltip(); };
-    hand = false;
   }
   std::string mapName;
   void draw(Canvas& canvas) const override {

@@ -652,9 +652,12 @@ struct ScreenArt::Layout : std::enable_shared_from_this<Layout> {
   explicit Layout(const MapScreen& screen) : screen(screen) {}
   Painting layer(Layer ScreenPainter::*which) {
     return Painting([layout = shared_from_this(), which](double scale) {
-      std::call_once(layout->once, [&] { layout->painter = std::make_unique<ScreenPainter>(layout->screen); });
-      return paint(layout->painter.get()->*which, Theme::find(layout->screen.theme), scale, FIELD);
+      return paint(layout->all().*which, Theme::find(layout->screen.theme), scale, FIELD);
     });
+  }
+  const ScreenPainter& all() {
+    std::call_once(once, [&] { painter = std::make_unique<ScreenPainter>(screen); });
+    return *painter;
   }
   const MapScreen& screen;
   std::once_flag once;
@@ -669,6 +672,13 @@ ScreenArt::ScreenArt(const MapScreen& screen)
 
 void ScreenArt::prepare(double scale) const {
   for (const Painting* layer : {&ground, &crowns, &roofs}) layer->at(scale);
+}
+
+std::vector<stage::Point> ScreenArt::places(std::string_view picture) const {
+  std::vector<stage::Point> found;
+  for (const Mark& mark : layout->all().ground)
+    if (mark.picture == picture) found.push_back({mark.x, mark.y});
+  return found;
 }
 
 std::shared_ptr<const ScreenArt> ScreenArt::of(const MapScreen& screen) {

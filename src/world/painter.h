@@ -41,6 +41,8 @@ class ScreenArt {
   const Painting ground, crowns, roofs;
   // All three, at this scale.
   void prepare(double scale) const;
+  // Where on the ground this picture stands: "chimney", "fountain".
+  std::vector<stage::Point> places(std::string_view picture) const;
 
   // The art of a screen, kept while it or a neighbour is shown.
   static std::shared_ptr<const ScreenArt> of(const MapScreen& screen);

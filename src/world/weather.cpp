@@ -8,6 +8,7 @@
 #include "shell/options.h"
 #include "stage/stage.h"
 #include "world/maps.h"
+#include "world/painter.h"
 
 namespace {
 
@@ -31,6 +32,27 @@ const Drift* driftOf(const std::string& theme) {
                                                 {"void", {{"twinkle"}, 8, -0.2, 0.1, 0, 0.7f}}};
   auto found = all.find(theme);
   return found == all.end() ? nullptr : &found->second;
+}
+
+// Chimneys smoke, fountains splash.
+void drawSteam(stage::Canvas& canvas, const MapScreen& screen) {
+  const Theme& theme = Theme::find(screen.theme);
+  const auto art = ScreenArt::of(screen);
+  const double now = double(stage::ticks());
+  for (auto& chimney : art->places("chimney"))
+    for (int i = 0; i < 5; ++i) {
+      const double age = std::fmod(now / 130 + i / 5.0 + chimney.x * 0.37, 1), size = 0.35 + 0.9 * age;
+      canvas.picture(theme.picture("puff"),
+                     stage::Matrix::at(chimney.x + 20 + 20 * age * age + 3 * std::sin(age * 7 + i), chimney.y - 2 - 44 * age,
+                                       size, size),
+                     {float(std::min(1.0, 5 * age) * (1 - age) * 0.9)});
+    }
+  for (auto& fountain : art->places("fountain"))
+    for (int i = 0; i < 12; ++i) {
+      const double age = std::fmod(now / 26 + i * 0.37, 1), side = i % 2 ? 1 : -1;
+      canvas.picture(theme.picture("drop"), stage::Matrix::at(fountain.x + side * (3 + (16 + i % 4 * 5) * age),
+                                                              fountain.y - 70 - 34 * age + 82 * age * age));
+    }
 }
 
 }  // namespace
@@ -64,6 +86,7 @@ void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y) {
 
 void Waves::draw(stage::Canvas& canvas) const {
   if (!Options::idleBackgrounds || !maps.screen) return;
+  drawSteam(canvas, *maps.screen);
   const Theme& theme = Theme::find(maps.screen->theme);
   const auto& ripples = theme.names("ripples");
   auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };

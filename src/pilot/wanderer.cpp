@@ -102,7 +102,7 @@ int Wanderer::strength(int screen, int foe) const {
       for (auto& one : wave.foes) most = std::max(most, int(one.level));
   if (!there.arena.empty()) most += partyLevel() + 4;  // nothing to win, either
   auto lost = beatenBy.find({screen, foe});
-  return most + (lost == beatenBy.end() ? 0 : 4 * lost->second);
+  return most + (lost == beatenBy.end() ? 0 : 12 * lost->second);
 }
 
 // Whether he could do or find something there that he can't get to now.
@@ -173,6 +173,7 @@ std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing
       return when(fresh);
     case COUNTER: {
       auto after = moneyAfter.find(std::string(thing.word(0)));
+      if (hungry && thing.word(0) == "FOOD_SHOP") return when(SaveData::money > 500);
       return when(after == moneyAfter.end() || SaveData::money > after->second * 2 + 200, 10);
     }
     case HELPER:
@@ -487,6 +488,7 @@ void Wanderer::shop(const std::string& wares) {
     for (Item* food : Items::FOOD_SHOP)
       while (food->quantity < 3 && food->cost * 3 < SaveData::money)
         if (!press({"shelf." + std::string(food->key), "buyItem"})) return;
+    hungry = false;
   }
   moneyAfter[wares] = SaveData::money;
   press({"exit"});
@@ -557,7 +559,7 @@ void Wanderer::settle() {
       tick();
       continue;
     }
-    if (std::exchange(fighting, false) && !Game::win) ++lost, ++beatenBy[{Game::mapNo, Game::battleNo}];
+    if (std::exchange(fighting, false) && !Game::win) ++lost, ++beatenBy[{Game::mapNo, Game::battleNo}], hungry = true;
     if (Game::mode == Game::MAIN_MENU) return;
     Maps* field = Game::maps.get();
     const bool free = field && field->player && !field->busy && !field->player->busy && field->player->cell.inside();

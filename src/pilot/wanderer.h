@@ -81,6 +81,7 @@ class Wanderer {
   std::map<std::string, int> tried;
   mutable std::map<int, Cells> trodden;  // where he could ever get
   bool fighting = false;
+  bool hungry = false;  // he was beaten, and wants better provisions
 };
 
 }  // namespace pilot

@@ -83,6 +83,17 @@ class Slider : public Clip {
   const double width;
 };
 
+// Which keys there are, once they are chosen.
+class KeyHint : public Clip {
+ public:
+  KeyHint() { touchable = false; }
+  void draw(Canvas& canvas) const override {
+    auto style = kit::caption(13);
+    style.align = stage::TextStyle::right;
+    if (Options::keyboard) kit::writeIn(canvas, {110, 146, 212, 20}, text("option.keys"), style);
+  }
+};
+
 void caption(Clip& page, const char* key, double x, double y) {
   auto style = kit::heading(15);
   style.outlineWidth = 0;
@@ -119,6 +130,7 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
   music.x = sound.x = 110;
   music.y = 86, sound.y = 115;
   caption(*this, "option.control", 20, 146);
+  make<KeyHint>();
   choice("mouse", text("option.mouse"), {18, 168, 151, 34}, "blue", [] { return !Options::keyboard; });
   choice("keyboard", text("option.keyboard"), {173, 168, 151, 34}, "blue", [] { return Options::keyboard; });
   caption(*this, "option.language", 20, 214);

@@ -45,7 +45,9 @@ std::map<std::string, std::function<void(MapMenu&, Clip&)>>& builders() {
 void addPages() {
   static bool added = false;
   if (std::exchange(added, true)) return;
-  for (auto add : {addEquipsPage, addStatsPage, addSkillsPage, addForgePage, addItemsPage, addShopPage, addPartyPage, addGoalsPage, addMedalsPage, addWorldMapPage, addSystemPages, addQuitPage}) add();
+  for (auto add : {addEquipsPage, addStatsPage, addSkillsPage, addForgePage, addItemsPage, addShopPage, addPartyPage,
+                   addGoalsPage, addMedalsPage, addWorldMapPage, addSystemPages, addQuitPage})
+    add();
 }
 
 // The wood or rock that the land is set in, and the brass moulding over it.
@@ -72,9 +74,7 @@ class Rim : public Clip {
 class Frame : public Clip {
  public:
   Frame() : Clip("frame") { x = LEFT_EDGE, y = TOP_EDGE, touchable = false; }
-  void draw(Canvas& canvas) const override {
-    kit::drawFrame(canvas);
-  }
+  void draw(Canvas& canvas) const override { kit::drawFrame(canvas); }
 };
 
 class StripGround : public Clip {
@@ -85,9 +85,12 @@ class StripGround : public Clip {
   }
   void draw(Canvas& canvas) const override {
     static const auto night = stage::Picture::made("strip", [] {
-      return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 100\"><linearGradient id=\"g\" x2=\"0\" y2=\"1\"><stop "
-             "stop-color=\"#4d5296\"/><stop offset=\".5\" stop-color=\"#3a3d78\"/><stop offset=\"1\" stop-color=\"#2c2c5c\"/>"
-             "</linearGradient><path fill=\"url(#g)\" d=\"M0 0H700V100H0Z\"/><path fill=\"#1c1a38\" d=\"M0 0H700V5H0Z\"/>"
+      return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 100\"><linearGradient id=\"g\" x2=\"0\" "
+             "y2=\"1\"><stop "
+             "stop-color=\"#4d5296\"/><stop offset=\".5\" stop-color=\"#3a3d78\"/><stop offset=\"1\" "
+             "stop-color=\"#2c2c5c\"/>"
+             "</linearGradient><path fill=\"url(#g)\" d=\"M0 0H700V100H0Z\"/><path fill=\"#1c1a38\" d=\"M0 "
+             "0H700V5H0Z\"/>"
              "<path fill=\"#f0c878\" d=\"M0 1.5H700V3.5H0Z\"/></svg>";
     });
     canvas.picture(night, Matrix::at(0, 400));
@@ -115,10 +118,12 @@ class PartyBars : public Clip {
       canvas.push(Matrix::at(frame.x + 6, frame.y + 1.5));
       figure.drawPortrait(canvas, 34);
       canvas.pop();
-      const std::pair<const char*, int> bars[] = {{"hp", hero->getHpPercent()}, {"mp", hero->getMpPercent()}, {"limit", hero->getLimitPercent()}};
+      const std::pair<const char*, int> bars[] = {
+          {"hp", hero->getHpPercent()}, {"mp", hero->getMpPercent()}, {"limit", hero->getLimitPercent()}};
       const double heights[] = {448, 457, 464};
       for (std::size_t i = 0; i < 3; ++i)
-        kit::Bar::drawBar(canvas, bars[i].first, {left, heights[i], 61, i ? 6.5 : 8.5}, std::clamp(bars[i].second - 1, 0, 100) / 100.0);
+        kit::Bar::drawBar(canvas, bars[i].first, {left, heights[i], 61, i ? 6.5 : 8.5},
+                          std::clamp(bars[i].second - 1, 0, 100) / 100.0);
     }
     canvas.picture(anim::mark("strip.sp"), Matrix::at(5, 480, 0.34, 0.34));
     kit::Bar::drawBar(canvas, "sp", {25, 483, 118, 12}, Battle::maxSP ? double(Battle::SP) / Battle::maxSP : 0,
@@ -149,8 +154,8 @@ class StripButton : public kit::Button {
   std::string menu, key;
 };
 
-// What would be good to do now. It stands beside the strip, where it covers nothing, and a hand shows the button that it
-// speaks of.
+// What would be good to do now. It stands beside the strip, where it covers nothing, and a hand shows the button that
+// it speaks of.
 class FieldTip : public Clip {
  public:
   FieldTip(const MapMenu& menu, std::string words, const StripButton& button)
@@ -190,7 +195,8 @@ class TreasureBox : public kit::Panel {
     hitBox.width = std::clamp(needs, hitBox.width, 392.0);
     double x = 16;
     auto add = [&](const Good& good, bool wanted, bool enabled) {
-      auto& slot = make<kit::Slot>(good.icon(), wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label());
+      auto& slot = make<kit::Slot>(good.icon(),
+                                   wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label());
       slot.x = x, slot.y = 30, slot.enabled = enabled;
       slot.name = good.name();
       x += 57;
@@ -199,7 +205,8 @@ class TreasureBox : public kit::Panel {
       for (auto& good : paid) add(good, false, false);
       if (!paid.empty()) x = 208;
     }
-    for (auto& good : goods) add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
+    for (auto& good : goods)
+      add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
     arrow = mode == MapMenu::EXCHANGE && !paid.empty();
     auto& close = make<kit::Button>(22, 20, "x", "red");
     close.name = "close", close.textSize = 11;
@@ -266,7 +273,8 @@ class Curtain : public Clip {
     if (now < 14) return canvas.fill(all, stage::rgb(0x12122a, std::clamp(1 - (now - 1) / 9.0, 0.0, 1.0)));
     if (now < 25) return canvas.fill(all, stage::rgb(0x12122a, std::min(1.0, (now - 13) / 8.0)));
     static const auto eye = stage::Picture::made("battle curtain", [] {
-      return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-500 -500 1000 1000\"><path fill-rule=\"evenodd\" fill=\"#12122a\" "
+      return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-500 -500 1000 1000\"><path fill-rule=\"evenodd\" "
+             "fill=\"#12122a\" "
              "d=\"M-500 -500H500V500H-500ZM0 -60A60 60 0 1 0 0 60A60 60 0 1 0 0 -60Z\"/></svg>";
     });
     const double closed = std::min(1.0, (now - 24) / 9.0);
@@ -281,8 +289,10 @@ class Curtain : public Clip {
     canvas.pop();
     // The picture ends somewhere: beyond it, all is dark.
     const stage::Colour dark = stage::rgb(0x12122a);
-    canvas.fill({0, 0, 1000, at.y - reach + 1}, dark), canvas.fill({0, at.y + reach - 1, 1000, 560 - at.y - reach + 1}, dark);
-    canvas.fill({0, 0, at.x - reach + 1, 560}, dark), canvas.fill({at.x + reach - 1, 0, 1000 - at.x - reach + 1, 560}, dark);
+    canvas.fill({0, 0, 1000, at.y - reach + 1}, dark),
+        canvas.fill({0, at.y + reach - 1, 1000, 560 - at.y - reach + 1}, dark);
+    canvas.fill({0, 0, at.x - reach + 1, 560}, dark),
+        canvas.fill({at.x + reach - 1, 0, 1000 - at.x - reach + 1, 560}, dark);
   }
 
  private:
@@ -290,13 +300,15 @@ class Curtain : public Clip {
 };
 
 constexpr std::pair<const char*, const char*> BUTTONS[] = {
-    {"items", "strip.items"},   {"skills", "strip.skills"}, {"stats", "strip.stats"}, {"equips", "strip.equip"},
-    {"forge", "strip.forge"},   {"players", "strip.party"}, {"medals", "strip.medals"}, {"minimap", "strip.map"},
-    {"goals", "strip.goals"},   {"save", "strip.save"},     {"options", "strip.options"}, {"quit", "strip.quit"}};
+    {"items", "strip.items"}, {"skills", "strip.skills"}, {"stats", "strip.stats"},     {"equips", "strip.equip"},
+    {"forge", "strip.forge"}, {"players", "strip.party"}, {"medals", "strip.medals"},   {"minimap", "strip.map"},
+    {"goals", "strip.goals"}, {"save", "strip.save"},     {"options", "strip.options"}, {"quit", "strip.quit"}};
 
 }  // namespace
 
-void MapMenu::page(const std::string& name, std::function<void(MapMenu&, Clip&)> build) { builders()[name] = std::move(build); }
+void MapMenu::page(const std::string& name, std::function<void(MapMenu&, Clip&)> build) {
+  builders()[name] = std::move(build);
+}
 
 MapMenu& MapMenu::enter() {
   auto& menu = stage::root().make<MapMenu>();

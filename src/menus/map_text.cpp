@@ -6,8 +6,8 @@
 #include "anim/panels.h"
 #include "data/heroes.h"
 #include "data/texts.h"
-#include "shell/events.h"
 #include "menus/map_menu.h"
+#include "shell/events.h"
 #include "stage/content.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -77,7 +77,8 @@ void MapText::NpcTalk() {
   NPC& r = *NpcData;
   d = r.dialogue;
   auto give = [&] {
-    if (!r.rewards.empty()) menu.showTreasure(r.rewards, r.quest.empty() ? MapMenu::GAIN : MapMenu::EXCHANGE, r.wanted());
+    if (!r.rewards.empty())
+      menu.showTreasure(r.rewards, r.quest.empty() ? MapMenu::GAIN : MapMenu::EXCHANGE, r.wanted());
     r.flag = false;
   };
   if (!r.quest.empty() && r.flag && !r.flag2) {
@@ -142,7 +143,8 @@ void MapText::draw(stage::Canvas& canvas) const {
   const double age = double(stage::ticks() - since), grown = std::min(1.0, 0.9 + age / 40);
   static constexpr int shakes[] = {0, -9, 8, -7, 6, -5, 4, -3, 3, -2};
   const std::size_t shake = std::size_t(stage::ticks() - shaken);
-  canvas.push(stage::Matrix::at((1 - grown) * 433, (1 - grown) * 27 + (shake < std::size(shakes) ? shakes[shake] : 0), grown, grown));
+  canvas.push(stage::Matrix::at((1 - grown) * 433, (1 - grown) * 27 + (shake < std::size(shakes) ? shakes[shake] : 0),
+                                grown, grown));
   kit::draw(canvas, "paper", BOX);
   double left = BOX.x + 30;
   if (faced) {

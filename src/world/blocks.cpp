@@ -99,7 +99,8 @@ void KeyBlock::use(MapPlayer& hero) {
 
 void KeyBlock::draw(stage::Canvas& canvas) const {
   const double gone = frame() / 29.0;
-  canvas.push(stage::Matrix::at(0, 0, 1, frame() > 12 ? std::max(0.05, 1 - (frame() - 12) / 17.0) : 1), {float(1 - gone * gone)});
+  canvas.push(stage::Matrix::at(0, 0, 1, frame() > 12 ? std::max(0.05, 1 - (frame() - 12) / 17.0) : 1),
+              {float(1 - gone * gone)});
   MapThing::draw(canvas);
   canvas.pop();
 }

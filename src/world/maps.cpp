@@ -171,14 +171,9 @@ void Maps::build() {
   MapData::init(screen->frame, *this);
 
   // Ground, then what stands there, then spaces for blocks where nothing does.
-  static constexpr std::pair<std::string_view, Tile> ground[] = {{MapScreen::WALLS, WALL},
-                                                                 {"_", LEDGE_SOUTH},
-                                                                 {"]", LEDGE_EAST},
-                                                                 {"w", LILY},
-                                                                 {"^", LAVA},
-                                                                 {"c", CLOUD},
-                                                                 {"n", CAVE_ENTRANCE},
-                                                                 {"u", CAVE_EXIT}};
+  static constexpr std::pair<std::string_view, Tile> ground[] = {
+      {MapScreen::WALLS, WALL}, {"_", LEDGE_SOUTH}, {"]", LEDGE_EAST}, {"w", LILY}, {"^", LAVA}, {"c", CLOUD},
+      {"n", CAVE_ENTRANCE},     {"u", CAVE_EXIT}};
   for (int i = 0; i < COLUMNS * ROWS; ++i)
     for (auto& [chars, code] : ground)
       if (chars.find(screen->at(Cell::at(i))) != chars.npos) addTile(code, Cell::at(i));
@@ -479,8 +474,9 @@ void Maps::findPath(Cell to, bool reuse) {
     path.push_back(at);
 }
 
-// Whoever stands on a cell fills the one above it, too, with head and hat, and a board stands behind the cell where it is
-// read: a press on what one sees means the cell that it belongs to. The middle of a free cell always means that cell.
+// Whoever stands on a cell fills the one above it, too, with head and hat, and a board stands behind the cell where it
+// is read: a press on what one sees means the cell that it belongs to. The middle of a free cell always means that
+// cell.
 Cell Maps::meant(stage::Point at) const {
   const Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT}, below = cell + stepTo(DOWN);
   if (!cell.inside() || !below.inside()) return cell;

@@ -51,8 +51,7 @@ void load() {
       for (auto& good : readGoods(rest))
         if (good.item) npc.quest.emplace_back(good.item, good.count);
         else line.wrong("only items can be wanted");
-    }
-    else if (words[0] == "gives") npc.rewards = readGoods(rest);
+    } else if (words[0] == "gives") npc.rewards = readGoods(rest);
     else if (words[0] == "after") npc.event = words.at(1).text;
     else line.wrong("people want, give or change after something");
   }

@@ -79,7 +79,8 @@ void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y) {
   if (!Options::idleBackgrounds) return;
   for (int i = 0; i < 3; ++i) {
     const double age = std::fmod(double(stage::ticks()) / 34 + i / 3.0 + x * 0.37, 1), size = 1.1 - 0.6 * age;
-    canvas.picture(theme.picture("ember"), stage::Matrix::at(x + std::sin(age * 7 + i * 2 + x) * 5, y - 26 * age, size, size),
+    canvas.picture(theme.picture("ember"),
+                   stage::Matrix::at(x + std::sin(age * 7 + i * 2 + x) * 5, y - 26 * age, size, size),
                    {float(1 - age * age)});
   }
 }
@@ -96,7 +97,8 @@ void Waves::draw(stage::Canvas& canvas) const {
   for (int i = 0; i < COLUMNS * ROWS; ++i) {
     const Cell cell = Cell::at(i);
     const char shown = maps.screen->at(cell);
-    if (auto landmark = maps.screen->landmarks.find(shown); landmark != maps.screen->landmarks.end() && landmark->second == "camp fire")
+    if (auto landmark = maps.screen->landmarks.find(shown);
+        landmark != maps.screen->landmarks.end() && landmark->second == "camp fire")
       drawSparks(canvas, theme, cell.x * CELL_WIDTH + 25, cell.y * CELL_HEIGHT - 2);
     if (shown != '~' || open) continue;
     // Each time at another place, and only in some of the cells.
@@ -104,8 +106,10 @@ void Waves::draw(stage::Canvas& canvas) const {
     const auto draw = std::uint32_t(now / beat * 2654435761u + std::uint32_t(i) * 40503u) >> 8;
     if (draw % 5 > 1) continue;
     const double age = double(now % beat) / beat;
-    const double x = cell.x * CELL_WIDTH + 17 + draw / 5 % 17, y = cell.y * CELL_HEIGHT + (maps.screen->at(cell + stepTo(UP)) == '~' ? 15 : 23) + draw / 85 % 11;
-    if (!boils) canvas.picture(picture, stage::Matrix::at(x + 6 * age, y, 0.6 + 0.5 * age, 1), {float(std::sin(age * M_PI))});
+    const double x = cell.x * CELL_WIDTH + 17 + draw / 5 % 17,
+                 y = cell.y * CELL_HEIGHT + (maps.screen->at(cell + stepTo(UP)) == '~' ? 15 : 23) + draw / 85 % 11;
+    if (!boils)
+      canvas.picture(picture, stage::Matrix::at(x + 6 * age, y, 0.6 + 0.5 * age, 1), {float(std::sin(age * M_PI))});
     else if (const double size = age < 0.8 ? 0.3 + 1.3 * age : 1.8; age < 0.9)
       canvas.picture(picture, stage::Matrix::at(x, y - 3 * age, size, size), {age < 0.8 ? 1.f : 0.4f});
   }

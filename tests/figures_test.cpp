@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "anim/figure.h"
+#include "anim/poses.h"
 #include "anim/icon_art.h"
 #include "data/reader.h"
 #include "stage/content.h"

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "anim/effect_blocks.h"
+#include "anim/poses.h"
 #include "anim/svg.h"
 #include "data/clips.h"
 #include "data/reader.h"

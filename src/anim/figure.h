@@ -81,6 +81,7 @@ class Figure {
  private:
   struct Body;
   struct Joint;
+  class Builder;
   struct Looks {
     std::string file, view, person;
     int variant = 1;
@@ -96,13 +97,5 @@ class Figure {
   Looks looks;
   mutable std::shared_ptr<const Body> made;
 };
-
-// How long each row of poses.tsv may be read: for tests and contact sheets.
-const std::vector<std::string>& poseNames();
-
-// The story picture of this number, with its figures painted in; 700 x 400.
-stage::Picture storyPicture(int number);
-// Clothes, weapons, flowers, things on their own, at their own origin.
-stage::Picture pieceAlone(const std::string& look);
 
 }  // namespace anim

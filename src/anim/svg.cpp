@@ -6,6 +6,7 @@
 #include <cmath>
 #include <mutex>
 
+#include "data/reader.h"
 #include "stage/content.h"
 #include "stage/log.h"
 
@@ -222,6 +223,12 @@ stage::Colour parsed(std::string_view hex) {
   std::from_chars(hex.data(), hex.data() + hex.size(), value, 16);
   if (hex.size() == 3) value = (value >> 8) * 0x110000 | (value >> 4 & 15) * 0x1100 | (value & 15) * 0x11;
   return stage::rgb(value);
+}
+
+std::vector<std::string> words(std::string_view text) {
+  std::vector<std::string> all;
+  for (auto& word : data::Piece{text, {}, 0}.words()) all.emplace_back(word.text);
+  return all;
 }
 
 std::string number(double value) {

@@ -38,6 +38,8 @@ void mix(Colours& colours, stage::Colour to, double share);
 std::string colour(std::string_view nameOrHex);
 stage::Colour parsed(std::string_view hex);
 
+// The words of an attribute.
+std::vector<std::string> words(std::string_view text);
 std::string number(double value);
 std::string transform(const stage::Matrix& matrix);
 

@@ -138,6 +138,17 @@ void Wardrobe::draw(svg::Sketch& sketch, std::string_view slot) const {
     if (one.slot == slot) one.draw(sketch);
 }
 
+stage::Picture pieceAlone(const std::string& look) {
+  return stage::Picture::made("piece " + look, [&] {
+    const Wearer nobody{{}, "", true};
+    Wardrobe wardrobe(nobody);
+    wardrobe.putOn(look);
+    svg::Sketch sketch;
+    for (auto& piece : wardrobe.all()) piece.draw(sketch);
+    return sketch.text();
+  });
+}
+
 Index indexed(const std::string& file, int cells) {
   Index index;
   auto* table = new data::Table(file);

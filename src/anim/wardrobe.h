@@ -10,6 +10,7 @@
 
 #include "anim/svg.h"
 #include "data/reader.h"
+#include "stage/picture.h"
 
 namespace anim {
 
@@ -43,6 +44,9 @@ class Wardrobe {
   std::vector<Worn> worn;
   std::set<std::string, std::less<>> hidden;
 };
+
+// Clothes, weapons, flowers, things on their own, at their own origin.
+stage::Picture pieceAlone(const std::string& look);
 
 // A table's rows by their first cells; they stay as long as the program.
 using Index = std::map<std::string, const data::Table::Row*, std::less<>>;

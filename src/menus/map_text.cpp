@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "anim/panels.h"
+#include "anim/story_picture.h"
 #include "data/heroes.h"
 #include "data/texts.h"
 #include "menus/map_menu.h"

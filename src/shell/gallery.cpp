@@ -2,6 +2,7 @@
 #include <array>
 
 #include "anim/figure.h"
+#include "anim/story_picture.h"
 #include "data/foe_kinds.h"
 #include "data/texts.h"
 #include "save/medals.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "anim/figure.h"
+#include "anim/story_picture.h"
 #include "data/texts.h"
 #include "shell/bgm.h"
 #include "shell/title.h"

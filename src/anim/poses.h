@@ -1,0 +1,27 @@
+// How a figure stands from moment to moment in each pose, as told in figures/poses.tsv.
+#pragma once
+#include <array>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "anim/figure.h"
+
+namespace anim {
+
+struct Moment {  // a row: lengths in percent, angles in degrees
+  double at, forward, up, lean, roll, drop, wide, tall, arm, glow, leg;
+  int face;
+};
+constexpr Moment resting{0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0};
+
+// Who has no part for taking aim acts instead.
+constexpr std::array<std::string_view, 5> faces{"-", "hurt", "shut", "act", "aim"};
+
+const std::vector<std::string>& poseNames();
+// The rows of a pose; null if there is none of this name.
+const std::vector<Moment>* rowsOf(std::string_view pose);
+Moment momentOf(const std::vector<Moment>& rows, double at);
+Moment mixed(const Moment& a, const Moment& b, double share);
+
+}  // namespace anim

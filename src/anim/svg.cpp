@@ -300,10 +300,13 @@ void Sketch::tag(const Element& shape, const Dress& dress, const std::string& at
   if (!attributes.empty()) out += ' ' + attributes;
   for (auto& [name, value] : all) {
     out += ' ';
-    // A see-through shape of only one kind needs no layer of its own.
-    if (name == "opacity" && shape.children.empty() && ink.fill != ink.stroke)
+    // A see-through shape needs no layer of its own, and librsvg mistakes the size of drawings that have one.
+    if (name == "opacity" && shape.children.empty()) {
+      if (ink.fill && ink.stroke) out += "stroke-opacity=\"" + std::string(value) + "\" ";
       out += ink.fill ? "fill-opacity" : "stroke-opacity";
-    else out += name;
+    } else {
+      out += name;
+    }
     out += "=\"";
     if (size_t at = value.find("url(#"); at != value.npos)
       out += "url(#" + reference(value.substr(at + 5, value.find(')', at) - at - 5), dress) + ')';

@@ -117,7 +117,11 @@ void play() {
   stage::writeStore("VDR4test",
                     stage::Json::object({{"derp", "this is to check if files can be created on this computer."}}),
                     [page = stage::Link<LanguageSelect>(languages)](bool written) {
-                      if (!written && page) Question::tell(*page, text("save.cannotWrite"));
+                      if (written || !page) return;
+                      // Chinese stands for nobody's choice, too.
+                      const Texts words = texts("save.cannotWrite");
+                      Question::tell(*page, language() == CHINESE ? words[CHINESE] + "\n" + words[ENGLISH]
+                                                                  : words[std::size_t(language())]);
                     });
 }
 

@@ -1,0 +1,56 @@
+// Somebody who presses anything, anywhere, at any time: nothing may break, and nothing may be logged.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <random>
+
+#include "pilot/pilot.h"
+#include "save/medals.h"
+#include "shell/main.h"
+#include "shell/options.h"
+#include "stage/log.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+
+TEST(Monkey, BreaksNothing) {
+  const auto folder = std::filesystem::temp_directory_path() / ("valdrune4-monkey-" + std::to_string(getpid()));
+  std::filesystem::create_directories(folder);
+  stage::storeFolder(folder);
+  const int logged = stage::logCount();
+  for (unsigned seed = 1; seed <= 3; ++seed) {
+    std::mt19937 chance(seed);
+    auto below = [&](int n) { return std::to_string(chance() % unsigned(n)); };
+    stage::clear();
+    Main::start();
+    Main::initMore();
+    pilot::Pilot player;
+    std::string last;
+    auto play = [&](const std::string& line) {
+      last = line;
+      ASSERT_TRUE(player.run(line)) << player.error;
+    };
+    for (const std::string line : {"newgame", "read", "party Vuza:20 Zari:20 Duzeror:20 Zeviz:20", "debug items",
+                                   "debug money", "debug AP"})
+      play(line);
+    play("map " + std::to_string(seed * 15));
+    for (int i = 0; i < 4000 && stage::logCount() == logged; ++i) {
+      const std::string place = below(1000) + "," + below(560);
+      const unsigned way = chance() % 20;
+      constexpr const char* keys[] = {"left", "right", "up", "down", "return", "escape", "space"};
+      play(way < 15    ? "press " + place
+           : way == 15 ? std::string("key ") + keys[chance() % 7] + " 10"
+           : way == 16 ? "right " + place
+           : way == 17 ? "hold " + place + " 14"
+           : way == 18 ? "wait 40"
+                       : "read");
+    }
+    ASSERT_EQ(stage::logCount(), logged) << "seed " << seed << ": " << last;
+  }
+  stage::clear();
+  stage::storeFolder("");
+  std::filesystem::remove_all(folder);
+  Options::load();
+  Medals::resetMedals();
+  Options::clearCheats();
+  Main::initState();
+}

@@ -16,6 +16,7 @@ TEST(Monkey, BreaksNothing) {
   const auto folder = std::filesystem::temp_directory_path() / ("valdrune4-monkey-" + std::to_string(getpid()));
   std::filesystem::create_directories(folder);
   stage::storeFolder(folder);
+  const stage::Json options = Options::record();
   const int logged = stage::logCount();
   for (unsigned seed = 1; seed <= 3; ++seed) {
     std::mt19937 chance(seed);
@@ -49,7 +50,7 @@ TEST(Monkey, BreaksNothing) {
   stage::clear();
   stage::storeFolder("");
   std::filesystem::remove_all(folder);
-  Options::load();
+  Options::load(options);
   Medals::resetMedals();
   Options::clearCheats();
   Main::initState();

@@ -238,7 +238,10 @@ void Slot::draw(Canvas& canvas) const {
   if (number.empty()) return;
   TextStyle style = kit::number(std::max(10.0, 13 * size / 50));
   style.align = TextStyle::right;
-  write(canvas, size - 3, size - 3 - style.size * 1.14, number, style);
+  const double top = size - 3 - style.size * 1.14;
+  if (stage::measureText(number, style).width <= size + 2) return write(canvas, size - 3, top, number, style);
+  style.align = TextStyle::centre;  // a long word, like the kind of a piece
+  writeIn(canvas, {-4, top, size + 8, style.size * 1.3}, number, style);
 }
 
 void Bar::drawBar(Canvas& canvas, std::string_view kind, const Box& box, double part, const std::string& text) {

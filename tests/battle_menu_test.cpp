@@ -9,6 +9,7 @@
 #include "data/items.h"
 #include "data/spells.h"
 #include "in_battle.h"
+#include "menus/map_menu.h"
 #include "save/save_data.h"
 #include "shell/gui.h"
 #include "shell/options.h"
@@ -124,6 +125,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   EXPECT_EQ(vuza.weapon, bow);
   EXPECT_EQ(vuza.hat, hat);
   EXPECT_TRUE(vuza.turnTaken);
+  EXPECT_TRUE(MapMenu::tipCompleteFlag[6]) << "nobody has to be told any more";
   nextTurn();
 
   // Whoever is marked may act first, and the turn of the other one isn't lost.

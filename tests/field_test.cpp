@@ -188,6 +188,38 @@ TEST_F(Field, TwoScenesAtOnceComeOneAfterTheOther) {
   play("map 13 4 3\nexpect Maps.talking=false\nwalk 5 3\nexpect Maps.talking=false");
 }
 
+TEST_F(Field, APageEndsATalkButNoScene) {
+  lay(13, "place: 1 6\nscene 0: firewood\n", {}, "npc0 4 3 luke\n");
+  play("map 13 2 3\npress mapMenu.strip.items\nexpect Maps.talking=true\nexpect Maps.busy=1");
+  EXPECT_EQ(Game::maps->menu.currentMenu, "");
+  play("read\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.strip.items\nexpect Maps.talking=false");
+  EXPECT_EQ(Game::maps->menu.currentMenu, "items");
+}
+
+TEST_F(Field, ATipStaysUntilItIsTaken) {
+  lay(13, "place: 1 6\n", {}, "shop0 6 3 FOOD_SHOP\n");
+  auto shown = [] { return bool(Game::maps->menu.find("tipBubble")); };
+  play("map 13 2 3\nwalk 3 3");
+  EXPECT_TRUE(shown());
+  play("walk 6 3");
+  EXPECT_FALSE(shown()) << "a page is open";
+  play("key escape\nwalk 4 3");
+  EXPECT_TRUE(shown());
+  play("press mapMenu.strip.options\nkey escape\nwalk 3 3");
+  EXPECT_FALSE(shown());
+}
+
+TEST_F(Field, WhoeverHasNewsShowsIt) {
+  lay(13, "place: 1 6\n", {}, "npc0 4 3 luke\n");
+  NPC& luke = *NPCs::find("luke");
+  play("map 13 2 3\nwalk 4 3");
+  EXPECT_EQ(luke.sign(), "");
+  Events::happen("OAK_DEFEATED");
+  EXPECT_EQ(luke.sign(), "!");
+  play("walk 2 3\nwalk 4 3");
+  EXPECT_EQ(luke.sign(), "");
+}
+
 TEST_F(Field, ACatTakesOneToTheJunctionAndBack) {
   Screens::clear();
   play("map 13 8 3\nread\nwait 2");

@@ -11,6 +11,7 @@
 #include "shell/events.h"
 #include "shell/game.h"
 #include "shell/main.h"
+#include "shell/main_menu.h"
 #include "shell/options.h"
 #include "stage/log.h"
 #include "stage/stage.h"
@@ -199,6 +200,7 @@ TEST_F(Field, APageEndsATalkButNoScene) {
 TEST_F(Field, ATipStaysUntilItIsTaken) {
   lay(13, "place: 1 6\n", {}, "shop0 6 3 FOOD_SHOP\n");
   auto shown = [] { return bool(Game::maps->menu.find("tipBubble")); };
+  Options::showTips = true, MainMenu::gallery = false;
   play("map 13 2 3\nwalk 3 3");
   EXPECT_TRUE(shown());
   play("walk 6 3");

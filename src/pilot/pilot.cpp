@@ -234,7 +234,8 @@ bool enterMap(Pilot& pilot, int number, Cell cell) {
   for (int i = 0; i < COLUMNS * ROWS && !cell.inside(); ++i)
     if (screen->at(Cell::at(i)) == '=' || (i > 70 && screen->at(Cell::at(i)) == '.')) cell = Cell::at(i);
   if (Game::maps) Game::maps->menu.teardown();
-  if (auto* title = stage::root().find("mainMenu")) title->remove();
+  for (auto* shown : {"languageSelect", "mainMenu"})
+    if (auto* screen = stage::root().find(shown)) screen->remove();
   Game::tempSave = {screen->place.x, screen->place.y, cell.x, cell.y};
   MapMenu::enter();
   tick(14);
@@ -245,6 +246,7 @@ bool enterMap(Pilot& pilot, int number, Cell cell) {
 MainMenu& title() {
   if (auto* shown = stage::root().find("mainMenu")) return static_cast<MainMenu&>(*shown);
   if (Game::maps) Game::maps->menu.teardown();
+  if (auto* languages = stage::root().find("languageSelect")) languages->remove();
   Main::initMore();
   return static_cast<MainMenu&>(*stage::root().find("mainMenu"));
 }

@@ -13,6 +13,7 @@
 #include "stage/chance.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "world/scenery.h"
 
 using stage::Box;
 using stage::Clip;
@@ -28,8 +29,8 @@ class Valley : public Clip {
     touchable = false;
   }
   void draw(stage::Canvas& canvas) const override {
-    static const stage::Picture valley("places/title/background.svg");
-    canvas.picture(valley);
+    if (!Scenery::ready(scenery, "places/title/background.svg", canvas)) return;
+    scenery->draw(canvas);
     static constexpr std::pair<std::uint32_t, double> light[] = {
         {0, 0}, {0xff8a4a, .25}, {0x7a4ad0, .3}, {0xd03a5a, .3}, {0x1a2060, .45}};
     const Box all{0, 0, stage::canvasWidth, stage::canvasHeight};
@@ -40,6 +41,7 @@ class Valley : public Clip {
 
  private:
   const double dim;
+  mutable std::shared_ptr<const Scenery> scenery;
 };
 
 // The four, and a slime that wants to come along.

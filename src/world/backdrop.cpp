@@ -30,10 +30,14 @@ void add(svg::Sketch& layer, svg::Sketch& things, std::set<std::string_view>& kn
 }  // namespace
 
 stage::Picture backdrop(int number, const std::string& name) {
-  const svg::Element& root = svg::file("places/backgrounds/" + std::to_string(number) + ".svg");
+  return backdrop("places/backgrounds/" + std::to_string(number) + ".svg", name);
+}
+
+stage::Picture backdrop(const std::string& file, const std::string& name) {
+  const svg::Element& root = svg::file(file);
   const svg::Element* group = root.find(name);
   if (!group) return {};
-  return stage::Picture::made("backdrop " + std::to_string(number) + ' ' + name, [&] {
+  return stage::Picture::made("backdrop " + file + ' ' + name, [&] {
     svg::Sketch layer, things;
     svg::Dress dress;
     dress.file = &root;

@@ -6,4 +6,5 @@
 #include "stage/picture.h"
 
 // A layer of it: "sky", "cloud1" ..., "land", "rays", "air", "front". Nothing, if it has no such layer.
+stage::Picture backdrop(const std::string& file, const std::string& layer);
 stage::Picture backdrop(int number, const std::string& layer);

@@ -538,7 +538,13 @@ void Maps::select() {
     findPath(cell);
     if (path.empty() && cell != player->cell) moveMap.clear();
   }
-  if (path.empty() && interact.empty() && moveMap.empty()) return clearText();  // who can't go there turns the page
+  if (path.empty() && interact.empty() && moveMap.empty()) {
+    if (cell != player->cell) {  // no way leads there
+      static_cast<CellMarker*>(find("cursor2"))->blocked = true;
+      find("cursor")->visible = false;
+    }
+    return clearText();  // but the page turns
+  }
   if (menu.isTalking()) clearText(true);
   find("cursor")->visible = false;  // until the pointer moves again: it would hide the hero
   player->move();

@@ -1,5 +1,7 @@
 // The build reads all content and tells mistakes in words that help, where they stand. Here are the usual ones, planted
 // in copies of the files.
+#include "stage/content.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -7,7 +9,6 @@
 #include <filesystem>
 #include <map>
 
-#include "stage/content.h"
 #include "stage/store.h"
 
 namespace files = std::filesystem;
@@ -20,7 +21,8 @@ struct Mistake {
 constexpr Mistake MISTAKES[] = {
     {"foes/spirits.txt", "drops mercury=5", "drops mercurry=5", "there is no item mercurry"},
     {"foes/slimes.txt", "SlimeGreen\n", "SlimeGrin\n", "there is no text foe.slimegrin.name in texts/foes.tsv"},
-    {"clips/foes.txt", "267 run; 269 k", "267 run; 269 snd:30", "Bat runs on past frame 269: end the motion with k or another word that WORDS.md tells"},
+    {"clips/foes.txt", "267 run; 269 k", "267 run; 269 snd:30",
+     "Bat runs on past frame 269: end the motion with k or another word that WORDS.md tells"},
     {"spells.tsv", "DEBUFF_MDEF\tgust", "DEBUFF_MDEF\tguts", "there is no spell guts"},
     {"equipment.tsv", "\t343\t", "\t9343\t", "icons/icons.tsv has no icon 9343"},
     {"equipment.tsv", "moraleDesc", "moralDesc", "there is no text equip.moralDesc in texts/equips.tsv"},
@@ -50,7 +52,8 @@ TEST(Content, MistakesAreToldWhereTheyStand) {
     ASSERT_NE(place, text.npos) << file << " has no \"" << right << '"';
     text.replace(place, std::string_view(right).size(), wrong);
     expected.push_back("content/" + std::string(file) + ":" +
-                       std::to_string(1 + std::count(text.begin(), text.begin() + long(place), '\n')) + ": " + told + "\n");
+                       std::to_string(1 + std::count(text.begin(), text.begin() + long(place), '\n')) + ": " + told +
+                       "\n");
   }
   auto folder = files::temp_directory_path() / ("valdrune4-content-" + std::to_string(getpid()));
   for (auto& [file, text] : edited) {

@@ -1,5 +1,5 @@
-// What whoever draws a screen of the world can get wrong: ways that end at a wall, things that nobody gets to, names that
-// nothing has. For tools/check.cpp.
+// What whoever draws a screen of the world can get wrong: ways that end at a wall, things that nobody gets to, names
+// that nothing has. For tools/check.cpp.
 #pragma once
 #include <algorithm>
 #include <set>
@@ -41,16 +41,17 @@ class ScreenCheck {
       const int first = i;
       for (; i < length && !screen.blocks(edge(side, i)); ++i)
         if (Cell cell = edge(side, i); !next || next->blocks(edge(opposite(side), i)))
-          screen.row(cell.y).wrong("column " + std::to_string(cell.x) + " leads " + side + " " +
-                                   (next ? "into a wall of screen " + std::to_string(next->frame) : "out of the world"));
+          screen.row(cell.y).wrong(
+              "column " + std::to_string(cell.x) + " leads " + side + " " +
+              (next ? "into a wall of screen " + std::to_string(next->frame) : "out of the world"));
       if (i > first) cells += (cells.empty() ? "" : ", ") + std::to_string(first);
       if (i > first + 1) cells += "-" + std::to_string(i - 1);
     }
     auto said = std::find_if(screen.ways.begin(), screen.ways.end(),
                              [&](auto& line) { return line.text.starts_with(side + ":"); });
     const bool one = cells.find_first_of("-,") == cells.npos;
-    const std::string is = side + ": " + std::to_string(next ? next->frame : 0) + (upright ? " row" : " col") +
-                           (one ? " " : "s ") + cells;
+    const std::string is =
+        side + ": " + std::to_string(next ? next->frame : 0) + (upright ? " row" : " col") + (one ? " " : "s ") + cells;
     if (said == screen.ways.end() ? !cells.empty() : !said->text.starts_with(is))
       (said == screen.ways.end() ? screen.row(0) : *said)
           .wrong(cells.empty() ? "the layout is closed on that side" : "the layout says \"" + is + "\"");
@@ -105,8 +106,11 @@ class ScreenCheck {
     auto battle = screen.battles.find(thing.number);
     if (battle == screen.battles.end())
       return thing.line.wrong("it has no battle: \"battle " + std::to_string(thing.number) + ": " + key + ":LEVEL\"");
-    needs(thing.says("unseen") || std::any_of(battle->second.begin(), battle->second.end(), [&](auto& wave) {
-            return std::any_of(wave.foes.begin(), wave.foes.end(), [&](auto& foe) { return foe.kind == key; });
-          }), key + " isn't among the foes of its battle");
+    needs(thing.says("unseen") || std::any_of(battle->second.begin(), battle->second.end(),
+                                              [&](auto& wave) {
+                                                return std::any_of(wave.foes.begin(), wave.foes.end(),
+                                                                   [&](auto& foe) { return foe.kind == key; });
+                                              }),
+          key + " isn't among the foes of its battle");
   }
 };

@@ -122,13 +122,15 @@ std::vector<Equip*> FLAIRS, MALE_HATS, FEMALE_HATS, MALE_ARMOR, FEMALE_ARMOR, BO
 std::vector<Equip*> EQUIP_SHOP_1, EQUIP_SHOP_2, EQUIP_SHOP_3;
 Equip *empty, *nursehat, *magehat, *casualshirt, *shrinemaidendress, *schooluniform, *ninjagear, *ninjaskirt;
 
+// By Equip::Code.
+constexpr std::string_view CODES[] = {"SUMMON", "CAST", "BUFF", "BOOST", "COUNTER", "STATUS", "DRAIN_HP", "DRAIN_MP"};
+
 // CAST:sawblade,0.5 / STATUS:MORALE,2,0.25 / BOOST:FIRE / DRAIN_HP
 static Equip::Special special(const data::Piece& word) {
-  constexpr std::string_view CODES[] = {"SUMMON", "CAST", "BUFF", "BOOST", "COUNTER", "STATUS", "DRAIN_HP", "DRAIN_MP"};
   Equip::Special result{};
   auto [code, argument] = word.cut(':');
   auto found = std::find(std::begin(CODES), std::end(CODES), code.text);
-  if (found == std::end(CODES)) return word.wrong("no special effect: " + std::string(code.text)), result;
+  if (found == std::end(CODES)) return word.wrong("there is no special effect " + std::string(code.text)), result;
   result.code = Equip::Code(found - CODES);
   auto parts = argument.split(',');
   parts.resize(3, argument.part({}));
@@ -165,8 +167,6 @@ static void describe(Equip& equip) {
       {Status::TIRED, "TIRE"},      {Status::DISPEL, "DISPEL"}, {Status::STUN, "STUN"},
       {Status::VENOM, "POISON"},    {Status::SYPHON, "SYPHON"}, {Status::RANDOM, "RANDOM"}};
   constexpr const char* FALLS[] = {"ATK", "MATK", "DEF", "MDEF", "ACC", "EVA"};
-  constexpr const char* SPECIALS[] = {"SUMMON",  "CAST",  "BUFF",     "BOOST_not_none",
-                                      "COUNTER", nullptr, "DRAIN_HP", "DRAIN_MP"};
 
   for (int i = 0; i < LANGUAGES; ++i) {
     auto& words = equip.description[i];
@@ -175,11 +175,11 @@ static void describe(Equip& equip) {
         if (status == equip.statusEffect) words += text(std::string("equip.MAY_") + name, i);
     if (equip.buffEffect < Stats::HP) words += text(std::string("equip.DEBUFF_") + FALLS[equip.buffEffect], i);
     for (auto& special : equip.specials) {
-      const char* name = SPECIALS[special.code];
-      if (!name) continue;
-      if (special.code == Equip::BOOST && special.element == Element::NONE) name = "BOOST_none";
+      std::string key = "equip.special." + std::string(CODES[special.code]);
+      if (special.code == Equip::BOOST && special.element == Element::NONE) key += "_none";
+      if (!hasText(key)) continue;  // its own description says it
       words += data::sentence(
-          text(std::string("equip.special.") + name, i),
+          text(key, i),
           {{"SPELL", special.spell ? special.spell->name[i] : ""},
            {"STAT", special.stat < Stats::HP ? text("stat." + std::string(value(special.stat)) + ".text", i) : ""},
            {"ELEMENT", special.code == Equip::BOOST ? data::elementName(special.element, i) : ""},
@@ -195,7 +195,7 @@ static void read(Equip& equip, const data::Table::Row& row) {
                                         "hat m", "armour m", "hat f", "armour f"};
   equip.key = row.key().text;
   auto type = std::find(std::begin(TYPES), std::end(TYPES), row["type"].text);
-  if (type == std::end(TYPES)) row["type"].wrong("no type of equipment: " + std::string(row["type"].text));
+  if (type == std::end(TYPES)) row["type"].wrong("there is no type of equipment " + std::string(row["type"].text));
   else equip.type = Equip::Type(type - TYPES);
 
   auto key = "equip." + std::string(equip.key);
@@ -274,7 +274,7 @@ std::vector<Equip>& all() {
 
 std::vector<Equip*>& listOf(Equip::Type type) {
   std::vector<Equip*>* LISTS[] = {&FLAIRS,    &SWORDS,     &STALVES,     &GUNS,        &BOWS,
-                                        &MALE_HATS, &MALE_ARMOR, &FEMALE_HATS, &FEMALE_ARMOR};
+                                  &MALE_HATS, &MALE_ARMOR, &FEMALE_HATS, &FEMALE_ARMOR};
   return *LISTS[type];
 }
 

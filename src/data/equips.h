@@ -13,6 +13,8 @@ struct Spell;
 
 struct Equip {
   enum Type : std::uint8_t { FLAIR, SWORD, STAFF, GUN, BOW, HAT_MALE, ARMOR_MALE, HAT_FEMALE, ARMOR_FEMALE };
+  // A new one needs its name in CODES (equips.cpp), the text equip.special.NAME, and a place where it acts: most do in
+  // Player.
   enum Code : std::uint8_t { SUMMON, CAST, BUFF, BOOST, COUNTER, STATUS, DRAIN_HP, DRAIN_MP };
   struct Special {
     Code code;

@@ -51,10 +51,7 @@ struct KindReader {
       kind.lastVariant = kind.firstVariant + std::max(0, variants.draws - 1);
     } else if (key == "december") kind.decemberVariant = value.whole();
     else if (key == "size") kind.graphicScale = value.whole();
-    else if (key == "picture") {
-      auto [sheet, frame] = value.cut('.');
-      kind.iconInfo = {sheet.whole(), frame.whole()};
-    } else if (value.empty()) {
+    else if (value.empty()) {
       kind.clip = Clips::find(key.text);
       if (!kind.clip) key.wrong("there is no clip " + std::string(key.text));
     } else return false;

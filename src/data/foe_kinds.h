@@ -46,12 +46,10 @@ struct FoeKind {
   int line = 0;
   Texts fname, description;
 
-  // Its body: clip, variants to draw from (one set for December, if it has one), size in percent and the picture in the
-  // bestiary (sheet and frame).
+  // Its body: clip, variants to draw from (one set for December, if it has one) and size in percent.
   const Timeline* clip = nullptr;
   int firstVariant = 1, lastVariant = 1, decemberVariant = 0;
   int graphicScale = 100;
-  std::array<int, 2> iconInfo{};
 
   // At level 0.
   std::array<double, Stats::COUNT> stats{};

@@ -7,6 +7,7 @@
 // The names that content uses, and the values that saves, texts and clips use.
 struct Names {
   std::string_view name, value;
+  int icon = 0;  // a status: frame of its small icon
 };
 constexpr Names STATS[] = {{"ATTACK", "attack"},
                            {"MAGIC_ATTACK", "magicAttack"},
@@ -23,13 +24,13 @@ constexpr Names ELEMENTS[] = {{"FIRE", "fire"},    {"THUNDER", "thunder"}, {"ICE
                               {"HOLY", "holy"},    {"DARK", "dark"},       {"NONE", "none"},     {"HEALING", "healing"},
                               {"WEAPON", "weapon"}};
 constexpr Names STATUSES[] = {
-    {"DEFEND", "defend"}, {"CHARGE", "charge"},   {"REGEN", "regenerate"}, {"AUTOLIFE", "auto-revive"},
-    {"BLESS", "bless"},   {"BERSERK", "berserk"}, {"MORALE", "morale"},    {"BRAVE", "brave"},
-    {"SLIME", "slime"},   {"DEATH", "death"},     {"DOOM", "doom"},        {"STAGGER", "stagger"},
-    {"VENOM", "venom"},   {"BURN", "burn"},       {"CHILL", "chill"},      {"FREEZE", "freeze"},
-    {"WET", "wet"},       {"CURSE", "curse"},     {"WEAKEN", "weak"},      {"TIRED", "tired"},
-    {"STUN", "stun"},     {"SYPHON", "syphon"},   {"DISPEL", "dispel"},    {"NONE", "none"},
-    {"WEAPON", "weapon"}, {"RANDOM", "random"}};
+    {"DEFEND", "defend", 5}, {"CHARGE", "charge", 4},    {"REGEN", "regenerate", 3}, {"AUTOLIFE", "auto-revive", 2},
+    {"BLESS", "bless", 8},   {"BERSERK", "berserk", 12}, {"MORALE", "morale", 6},    {"BRAVE", "brave", 7},
+    {"SLIME", "slime", 9},   {"DEATH", "death"},         {"DOOM", "doom", 20},       {"STAGGER", "stagger", 21},
+    {"VENOM", "venom", 14},  {"BURN", "burn", 13},       {"CHILL", "chill"},         {"FREEZE", "freeze", 15},
+    {"WET", "wet", 16},      {"CURSE", "curse", 18},     {"WEAKEN", "weak", 17},     {"TIRED", "tired", 19},
+    {"STUN", "stun", 11},    {"SYPHON", "syphon", 10},   {"DISPEL", "dispel"},       {"NONE", "none"},
+    {"WEAPON", "weapon"},    {"RANDOM", "random"}};
 constexpr Names TARGETS[] = {{"ONE_ENEMY", "one enemy"},
                              {"ALL_ENEMY", "all enemies"},
                              {"CENTER_ENEMY", "center"},
@@ -42,9 +43,6 @@ constexpr Names TARGETS[] = {{"ONE_ENEMY", "one enemy"},
                              {"ONE_ANY", "one any"},
                              {"ALL", "all"},
                              {"AUTO", "auto"}};
-// Frames of the small icons, by Status::Id.
-constexpr int STATUS_ICONS[Status::COUNT] = {5,  4,  3, 2,  8,  12, 6,  7,  9,  0,  20, 21,
-                                             14, 13, 0, 15, 16, 18, 17, 19, 11, 10, 0};
 
 template <class Id, std::size_t N>
 static bool findIn(const Names (&names)[N], std::string_view text, Id& id) {
@@ -81,9 +79,9 @@ std::array<double, Element::COUNT> Element::getElementHolder() {
 }
 
 int Status::listIndex(Id id) { return place(LIST, id); }
-int Status::icon(Id id) { return id < COUNT ? STATUS_ICONS[id] : 0; }
-std::string Status::getString(Id id) { return id < COUNT ? text("status." + std::to_string(id) + ".name") : ""; }
-std::string Status::getDescription(Id id) { return id < COUNT ? text("status." + std::to_string(id) + ".d1") : ""; }
+int Status::icon(Id id) { return STATUSES[id].icon; }
+std::string Status::getString(Id id) { return id < COUNT ? text("status." + std::string(value(id)) + ".name") : ""; }
+std::string Status::getDescription(Id id) { return id < COUNT ? text("status." + std::string(value(id)) + ".d1") : ""; }
 
 int Buff::index(Stats::Id id) { return place(BUFFS, id); }
 std::string Buff::getString(int index) { return text("buff." + std::to_string(index) + ".name"); }

@@ -28,8 +28,17 @@ struct Element {
   static std::array<double, COUNT> getElementHolder();
 };
 
+template <class Id, Id first, Id last>
+constexpr auto allFrom() {
+  std::array<Id, last - first + 1> ids{};
+  for (std::size_t i = 0; i < ids.size(); ++i) ids[i] = Id(first + i);
+  return ids;
+}
+
 struct Status {
-  // Good ones first, then bad ones, each in the order of its list. The descriptions (status.N) count the same way.
+  // Good ones first, then bad ones. A new one needs a row in STATUSES (identifiers.cpp), a place in StatusDisplay and
+  // in LIST, a mark of its name in icons.tsv and the texts status.VALUE.name and .d1; what it does stands in Target and
+  // Hit.
   enum Id : std::uint8_t {
     DEFEND,
     CHARGE,
@@ -58,10 +67,8 @@ struct Status {
     WEAPON,
     RANDOM
   };
-  static constexpr int COUNT = 23;
-  static constexpr std::array<Id, 8> POSITIVES{DEFEND, CHARGE, REGEN, AUTOLIFE, BLESS, BERSERK, MORALE, BRAVE};
-  static constexpr std::array<Id, 15> NEGATIVES{SLIME, DEATH, DOOM,   STAGGER, VENOM, BURN,   CHILL, FREEZE,
-                                                WET,   CURSE, WEAKEN, TIRED,   STUN,  SYPHON, DISPEL};
+  static constexpr int COUNT = NONE;
+  static constexpr auto POSITIVES = allFrom<Id, DEFEND, BRAVE>(), NEGATIVES = allFrom<Id, SLIME, DISPEL>();
   // The word over a combatant has number style 9 + its place here. Death and chill have none.
   static constexpr std::array<Id, 21> LIST{DEFEND,  CHARGE, REGEN, AUTOLIFE, BLESS, BERSERK, MORALE,
                                            BRAVE,   VENOM,  BURN,  SYPHON,   DOOM,  FREEZE,  SLIME,

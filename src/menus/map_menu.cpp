@@ -42,14 +42,6 @@ std::map<std::string, std::function<void(MapMenu&, Clip&)>>& builders() {
   return all;
 }
 
-void addPages() {
-  static bool added = false;
-  if (std::exchange(added, true)) return;
-  for (auto add : {addEquipsPage, addStatsPage, addSkillsPage, addForgePage, addItemsPage, addShopPage, addPartyPage,
-                   addGoalsPage, addMedalsPage, addWorldMapPage, addSystemPages, addQuitPage})
-    add();
-}
-
 // The wood or rock that the land is set in, and the brass moulding over it.
 class Rim : public Clip {
  public:
@@ -140,8 +132,7 @@ class PartyBars : public Clip {
 
 class StripButton : public kit::Button {
  public:
-  StripButton(std::string menu, const std::string& text, const char* tone)
-      : Button(67, 40, {}, tone), menu(std::move(menu)), key(text) {
+  StripButton(std::string menu, const char* tone) : Button(67, 40, {}, tone), menu(std::move(menu)) {
     name = this->menu;
   }
   void draw(Canvas& canvas) const override {
@@ -149,9 +140,9 @@ class StripButton : public kit::Button {
     const double down = kit::pointed(*this) && stage::pressed() ? 3 : 0;
     canvas.picture(anim::mark("strip." + menu), Matrix::at(21.5, 0 + down, 0.48, 0.48));
     auto style = kit::onButton(tone, 11.5);
-    kit::writeIn(canvas, {2, 20 + down, 63, 15}, text(key), style);
+    kit::writeIn(canvas, {2, 20 + down, 63, 15}, text("strip." + menu), style);
   }
-  std::string menu, key;
+  std::string menu;  // the page that it opens
 };
 
 // What would be good to do now. It stands beside the strip, where it covers nothing, and a hand shows the button that
@@ -299,10 +290,9 @@ class Curtain : public Clip {
   const MapMenu& menu;
 };
 
-constexpr std::pair<const char*, const char*> BUTTONS[] = {
-    {"items", "strip.items"}, {"skills", "strip.skills"}, {"stats", "strip.stats"},     {"equips", "strip.equip"},
-    {"forge", "strip.forge"}, {"players", "strip.party"}, {"medals", "strip.medals"},   {"minimap", "strip.map"},
-    {"goals", "strip.goals"}, {"save", "strip.save"},     {"options", "strip.options"}, {"quit", "strip.quit"}};
+// In two rows. The text of each is strip.NAME, and so is its mark in icons.tsv.
+constexpr const char* BUTTONS[] = {"items",  "skills",  "stats", "equips", "forge",   "players",
+                                   "medals", "minimap", "goals", "save",   "options", "quit"};
 
 }  // namespace
 
@@ -317,7 +307,7 @@ MapMenu& MapMenu::enter() {
 }
 
 MapMenu::MapMenu() : Clip("mapMenu") {
-  addPages();
+  if (builders().empty()) addPages();
   x = -LEFT_EDGE, y = -TOP_EDGE;
   rim = &make<Rim>(*this);
   view = &make<Clip>("view");
@@ -329,7 +319,7 @@ MapMenu::MapMenu() : Clip("mapMenu") {
   strip->make<StripGround>();
   strip->make<PartyBars>();
   for (int i = 0; i < 12; ++i) {
-    auto& button = strip->make<StripButton>(BUTTONS[i].first, BUTTONS[i].second, i < 6 ? "blue" : "violet");
+    auto& button = strip->make<StripButton>(BUTTONS[i], i < 6 ? "blue" : "violet");
     button.x = 275 + 70 * (i % 6), button.y = i < 6 ? 410 : 455;
     button.onPress = [this, &button] {
       if (isTalking() && maps->busy) return textbox->attention();  // a scene wants to be seen

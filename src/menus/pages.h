@@ -1,4 +1,5 @@
-// All pages of the field menu. Each stands in a file of its own and is known to the menu by the name of its button.
+// All pages of the field menu. Each stands in a file of its own and is known to the menu by the name of its button,
+// which stands in BUTTONS (map_menu.cpp); other pages can open it, too, as counters do with the shop.
 #pragma once
 
 void addEquipsPage();
@@ -13,3 +14,9 @@ void addMedalsPage();
 void addWorldMapPage();
 void addSystemPages();
 void addQuitPage();
+
+inline void addPages() {
+  for (auto add : {addEquipsPage, addStatsPage, addSkillsPage, addForgePage, addItemsPage, addShopPage, addPartyPage,
+                   addGoalsPage, addMedalsPage, addWorldMapPage, addSystemPages, addQuitPage})
+    add();
+}

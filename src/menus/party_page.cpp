@@ -64,7 +64,7 @@ class Card : public kit::Panel {
       button.onPress = use;
     };
     Player& who = hero;
-    add("equips", 13, 64, text("strip.equip"), "blue", [&menu, &who] { HeroPage::open(menu, "equips", who); });
+    add("equips", 13, 64, text("strip.equips"), "blue", [&menu, &who] { HeroPage::open(menu, "equips", who); });
     add("stats", 78, 56, text("party.stats"), "blue", [&menu, &who] { HeroPage::open(menu, "stats", who); });
     add("move", 136, 66, text("party.move"), "gold", [&page, position] { page.cardMove(position); });
     add("skills", 204, 64, text("strip.skills"), "blue", [&menu, &who] { HeroPage::open(menu, "skills", who); });

@@ -96,7 +96,7 @@ class MapTile : public stage::Clip {
 class WorldMapPage : public MenuPage {
  public:
   explicit WorldMapPage(MapMenu& menu) : MenuPage(menu) {
-    auto& paper = ground->make<kit::Panel>(WHOLE, text("strip.map"), "paper");
+    auto& paper = ground->make<kit::Panel>(WHOLE, text("strip.minimap"), "paper");
     (void)paper;
     const Maps& field = *menu.maps;
     for (int row = 0; row < DOWN; ++row)

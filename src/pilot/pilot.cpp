@@ -154,7 +154,7 @@ bool holds(Pilot& pilot, const std::string& condition, bool& yes) {
   if (sign == std::string::npos) return pilot.fail("compare with =, < or >");
   std::string name = condition.substr(0, sign), wanted = condition.substr(sign + 1);
   auto is = state(name);
-  if (!is) return pilot.fail("no state is called " + name);
+  if (!is) return pilot.fail("no state is called " + name + "; there are " + states());
   if (condition[sign] == '=') yes = *is == wanted;
   else
     yes = condition[sign] == '<' ? std::atof(is->c_str()) < std::atof(wanted.c_str())
@@ -175,7 +175,7 @@ bool wait(Pilot& pilot, const std::string& condition, int most) {
 
 bool print(Pilot& pilot, const std::string& name) {
   auto is = state(name);
-  if (!is) return pilot.fail("no state is called " + name);
+  if (!is) return pilot.fail("no state is called " + name + "; there are " + states());
   std::cout << name << "=" << *is << std::endl;
   return true;
 }

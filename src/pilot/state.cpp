@@ -33,7 +33,10 @@ std::string write(double value) {
   return text;
 }
 
-#define STATE(name, value) {name, [] { return write(value); }}
+#define STATE(name, value)            \
+  {                                   \
+    name, [] { return write(value); } \
+  }
 const std::map<std::string, std::string (*)()>& names() {
   static const std::map<std::string, std::string (*)()> all{
       STATE("Game.mode", Game::mode),
@@ -90,6 +93,12 @@ std::optional<std::string> ofHero(const Player& hero, const std::string& what) {
 
 }  // namespace
 
+std::string states() {
+  std::string all;
+  for (auto& [name, value] : names()) all += name + ' ';
+  return all + "Vuza.HP Items.kiwi Equips.nimbus Spells.gust.level Events.OAK_DEFEATED Medals.art foe.0.HP";
+}
+
 std::optional<std::string> state(const std::string& name) {
   if (auto found = names().find(name); found != names().end()) return found->second();
   auto dot = name.find('.');
@@ -97,13 +106,16 @@ std::optional<std::string> state(const std::string& name) {
   std::string first = name.substr(0, dot), rest = name.substr(dot + 1);
   for (const Player* hero : Players::PLAYERS)
     if (hero && hero->graphicType == first) return ofHero(*hero, rest);
-  auto second = rest.substr(0, rest.find('.')), last = rest.find('.') == std::string::npos ? "" : rest.substr(rest.find('.') + 1);
+  auto second = rest.substr(0, rest.find('.')),
+       last = rest.find('.') == std::string::npos ? "" : rest.substr(rest.find('.') + 1);
   if (first == "Items")
     if (const Item* item = Items::find(second)) return write(double(item->quantity));
   if (first == "Equips")
-    if (const Equip* piece = Equips::find(second)) return last == "level" ? write(double(piece->level)) : write(piece->owned);
+    if (const Equip* piece = Equips::find(second))
+      return last == "level" ? write(double(piece->level)) : write(piece->owned);
   if (first == "Spells")
-    if (const Spell* spell = Spells::find(second)) return last == "owned" ? write(spell->owned) : write(double(spell->level));
+    if (const Spell* spell = Spells::find(second))
+      return last == "owned" ? write(spell->owned) : write(double(spell->level));
   if (first == "Events") return write(Events::happened(second));
   if (first == "Medals")
     if (const Medal* medal = Medals::find(second)) return write(medal->unlocked);
@@ -111,7 +123,9 @@ std::optional<std::string> state(const std::string& name) {
     std::size_t slot = std::size_t(std::atoi(second.c_str()));
     if (slot >= Battle::foes.size() || !Battle::foes[slot]) return "none";
     const Foe& foe = *Battle::foes[slot];
-    return last == "HP" ? write(double(foe.realHP)) : last == "level" ? write(foe.level) : std::string(foe.kind.name.text());
+    return last == "HP"      ? write(double(foe.realHP))
+           : last == "level" ? write(foe.level)
+                             : std::string(foe.kind.name.text());
   }
   return {};
 }

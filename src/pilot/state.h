@@ -7,5 +7,7 @@
 namespace pilot {
 
 std::optional<std::string> state(const std::string& name);
+// All names, for whoever asked for another one.
+std::string states();
 
 }  // namespace pilot

@@ -14,8 +14,7 @@ namespace {
 
 constexpr std::string_view difficulties[] = {"zero", "easy", "normal", "hard", "epic"};
 constexpr std::string_view qualities[] = {"low", "medium", "high"};
-bool* const switches[] = {&idlePlayers, &idleFoes, &idleBackgrounds, &showFlair, &showFps,
-                          &showTips,    &showChat, &keyboard,        &fades,     &mapGrid};
+constexpr std::size_t SWITCHED = std::size(SWITCHES);
 
 template <class Names>
 int indexOf(const Names& names, const std::string& name) {
@@ -45,13 +44,14 @@ struct Reader {
 };
 
 struct Settings {
-  int language = CHINESE, sound = 80, music = 80, quality = LOW, difficulty = NORMAL, windowSize = 1, fullscreenSize = 3;
-  bool on[10];
+  int language = CHINESE, sound = 80, music = 80, quality = LOW, difficulty = NORMAL, windowSize = 1,
+      fullscreenSize = 3;
+  bool on[SWITCHED];
 };
 
 Settings present() {
   Settings now{language(), sound, music, quality, difficulty, windowSize, fullscreenSize, {}};
-  for (int i = 0; i < 10; ++i) now.on[i] = *switches[i];
+  for (std::size_t i = 0; i < SWITCHED; ++i) now.on[i] = *SWITCHES[i].on;
   return now;
 }
 
@@ -59,13 +59,14 @@ Settings read(const stage::Json& record, Reader& reader) {
   Settings s = present();
   const stage::Json& all = record["everything"];
   if (!all.isNull()) {
-    if (!all.isArray() || all.size() != 15) ++reader.wrong;
+    // The first version had 15; where there are fewer than now, the rest stays as it is.
+    if (!all.isArray() || all.size() < 15 || all.size() > 5 + SWITCHED) ++reader.wrong;
     s.language = reader.whole(all.at(0), 0, LANGUAGES - 1, CHINESE);
     s.quality = reader.named(all.at(1), qualities, LOW);
     s.difficulty = reader.named(all.at(2), difficulties, NORMAL);
     s.sound = reader.whole(all.at(3), 0, 100, 80);
     s.music = reader.whole(all.at(4), 0, 100, 80);
-    for (int i = 0; i < 10; ++i) s.on[i] = reader.truth(all.at(5 + i), s.on[i]);
+    for (std::size_t i = 0; i < SWITCHED && 5 + i < all.size(); ++i) s.on[i] = reader.truth(all.at(5 + i), s.on[i]);
   }
   const stage::Json& window = record["windowSettings"];
   if (!window.isNull()) {
@@ -82,7 +83,7 @@ void apply(const Settings& s) {
   difficulty = Difficulty(s.difficulty);
   sound = s.sound;
   music = s.music;
-  for (int i = 0; i < 10; ++i) *switches[i] = s.on[i];
+  for (std::size_t i = 0; i < SWITCHED; ++i) *SWITCHES[i].on = s.on[i];
   keyboard = fullscreenMode = false;
   windowSize = s.windowSize;
   fullscreenSize = s.fullscreenSize;
@@ -127,13 +128,16 @@ bool isOn(const Cheat& cheat) { return *cheat.flag; }
 }  // namespace
 
 bool cheatsOn() {
-  return std::any_of(cheats().begin(), cheats().end(), [](auto& one) { return one.group == Cheat::cheat && isOn(one); });
+  return std::any_of(cheats().begin(), cheats().end(),
+                     [](auto& one) { return one.group == Cheat::cheat && isOn(one); });
 }
 bool challengesOn() {
-  return std::any_of(cheats().begin(), cheats().end(), [](auto& one) { return one.group == Cheat::challenge && isOn(one); });
+  return std::any_of(cheats().begin(), cheats().end(),
+                     [](auto& one) { return one.group == Cheat::challenge && isOn(one); });
 }
 bool allChallenges() {
-  return std::all_of(cheats().begin(), cheats().end(), [](auto& one) { return one.group != Cheat::challenge || isOn(one); });
+  return std::all_of(cheats().begin(), cheats().end(),
+                     [](auto& one) { return one.group != Cheat::challenge || isOn(one); });
 }
 void clearCheats() {
   for (const Cheat& cheat : cheats()) *cheat.flag = false;
@@ -159,7 +163,7 @@ bool load(const stage::Json& record) {
 
 stage::Json record() {
   stage::Json all = stage::Json::array({language(), qualities[quality], difficulties[difficulty], sound, music});
-  for (const bool* on : switches) all.add(*on);
+  for (auto& one : SWITCHES) all.add(*one.on);
   return stage::Json::object({{"everything", all},
                               {"windowSettings", stage::Json::array({fullscreenMode, windowSize, fullscreenSize})},
                               {"version", "2.0"}});
@@ -221,11 +225,10 @@ void exitGame() {
 
 void trackOptions() {
   auto either = [](bool yes, const char* on, const char* off) { return std::string(yes ? on : off); };
-  for (const std::string& one :
-       {std::string(difficulties[difficulty]), std::string(qualities[quality]), either(sound, "soundOn", "soundOff"),
-        either(music, "musicOn", "musicOff"), either(keyboard, "keyboard", "mouse"),
-        either(idleBackgrounds, "bgsOn", "bgsOff"), either(idleFoes, "foesOn", "foesOff"),
-        either(idlePlayers, "playersOn", "playersOff")})
+  for (const std::string& one : {std::string(difficulties[difficulty]), std::string(qualities[quality]),
+                                 either(sound, "soundOn", "soundOff"), either(music, "musicOn", "musicOff"),
+                                 either(keyboard, "keyboard", "mouse"), either(idleBackgrounds, "bgsOn", "bgsOff"),
+                                 either(idleFoes, "foesOn", "foesOff"), either(idlePlayers, "playersOn", "playersOff")})
     Wrapper::count("Options", one);
 }
 

@@ -17,8 +17,19 @@ enum Quality { LOW, MEDIUM, HIGH };
 inline Quality quality = LOW;
 inline Difficulty difficulty = NORMAL;
 inline int sound = 80, music = 80;  // percent
-inline bool idlePlayers = true, idleFoes = true, idleBackgrounds = true, showFlair = true, showFps = true, showTips = true,
-            showChat = true, keyboard = false, fades = false, mapGrid = false;
+inline bool idlePlayers = true, idleFoes = true, idleBackgrounds = true, showFlair = true, showFps = true,
+            showTips = true, showChat = true, keyboard = false, fades = false, mapGrid = false;
+// What is on or off, by the name of its tick and its text (option.NAME). They are kept in this order: a new one comes
+// last.
+struct Switch {
+  std::string_view name;
+  bool* on;
+};
+inline constexpr Switch SWITCHES[] = {
+    {"players", &idlePlayers}, {"foes", &idleFoes},     {"background", &idleBackgrounds},
+    {"flair", &showFlair},     {"debug", &showFps},     {"tips", &showTips},
+    {"chat", &showChat},       {"keyboard", &keyboard}, {"fade", &fades},
+    {"grid", &mapGrid}};
 inline bool fullscreenMode = false;
 inline int windowSize = 1, fullscreenSize = 3, fsmode = 7;
 
@@ -28,9 +39,9 @@ inline bool walkThroughWalls = false, applicationFeatures = true, enableStores =
 
 // Cheats and challenges belong to a game, not to the player: each save carries them in the order of `cheats`.
 inline bool superEffective = false, feebleFoes = false, summoner = false, unlimited = false, evenAwards = false,
-            preemptiveStrike = false, extraAttacks = false, autoScan = false,
-            extraFoeResistance = false, bulkyFoes = false, evasiveFoes = false, offensiveFoes = false, noRareFood = false,
-            surpriseAttack = false, noGrinding = false, noReviveTurn = false, noFoeHPbars = false;
+            preemptiveStrike = false, extraAttacks = false, autoScan = false, extraFoeResistance = false,
+            bulkyFoes = false, evasiveFoes = false, offensiveFoes = false, noRareFood = false, surpriseAttack = false,
+            noGrinding = false, noReviveTurn = false, noFoeHPbars = false;
 
 inline bool& learnAllSkills = Spells::learnAllSkills;
 
@@ -48,7 +59,8 @@ bool challengesOn();
 bool allChallenges();
 void clearCheats();
 
-// From the store, or from a record that comes from outside: that one is refused whole, false, if anything in it is wrong.
+// From the store, or from a record that comes from outside: that one is refused whole, false, if anything in it is
+// wrong.
 void load();
 bool load(const stage::Json& record);
 void save();

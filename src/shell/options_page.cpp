@@ -101,6 +101,12 @@ void caption(Clip& page, const char* key, double x, double y) {
   label.x = x, label.y = y;
 }
 
+bool* switchOf(std::string_view name) {
+  for (auto& one : Options::SWITCHES)
+    if (one.name == name) return one.on;
+  return nullptr;
+}
+
 constexpr const char* LANGUAGE_NAMES[] = {"chi", "eng", "spa", "por", "ger", "fre"};
 
 }  // namespace
@@ -112,9 +118,10 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
                     std::function<bool()> on) {
     make<Choice>(name, words, box, tone, std::move(on), [name] { optionClick(name); });
   };
-  auto tick = [&](const char* name, const char* key, double x, double y, const bool& setting) {
+  auto tick = [&](const char* name, double x, double y) {
     make<Tick>(
-        name, text(key), Box{x, y, 290, 27}, [&setting] { return setting; }, [name] { optionClick(name); });
+        name, text("option." + std::string(name)), Box{x, y, 290, 27}, [on = switchOf(name)] { return *on; },
+        [name] { optionClick(name); });
   };
 
   // Left: what changes the game, and how it sounds.
@@ -145,13 +152,13 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
 
   // Right: what is seen.
   caption(*this, "option.idle", 350, 14);
-  tick("players", "option.players", 346, 36, Options::idlePlayers);
-  tick("foes", "option.foes", 346, 62, Options::idleFoes);
-  tick("background", "option.background", 346, 88, Options::idleBackgrounds);
-  tick("flair", "option.flair", 346, 124, Options::showFlair);
-  tick("tips", "option.tips", 346, 150, Options::showTips);
-  tick("fade", "option.fade", 346, 176, Options::fades);
-  tick("grid", "option.grid", 346, 202, Options::mapGrid);
+  tick("players", 346, 36);
+  tick("foes", 346, 62);
+  tick("background", 346, 88);
+  tick("flair", 346, 124);
+  tick("tips", 346, 150);
+  tick("fade", 346, 176);
+  tick("grid", 346, 202);
   caption(*this, "option.quality", 350, 236);
   choice("low", text("option.quality.low"), {346, 258, 144, 32}, "teal",
          [] { return Options::quality == Options::LOW; });
@@ -170,13 +177,9 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
 
 void OptionsPage::optionClick(const std::string& name, int value) {
   using namespace Options;
-  static const std::map<std::string, bool*> switches{
-      {"flair", &showFlair}, {"debug", &showFps},       {"tips", &showTips}, {"fade", &fades},
-      {"grid", &mapGrid},    {"players", &idlePlayers}, {"foes", &idleFoes}, {"background", &idleBackgrounds}};
   static const std::map<std::string, int> levels{
       {"zero", ZERO}, {"easy", EASY}, {"normal", NORMAL}, {"hard", HARD}, {"epic", EPIC}};
-  if (auto found = switches.find(name); found != switches.end()) *found->second = !*found->second;
-  else if (auto level = levels.find(name); level != levels.end()) difficulty = Difficulty(level->second);
+  if (auto level = levels.find(name); level != levels.end()) difficulty = Difficulty(level->second);
   else if (name == "low") quality = LOW;
   else if (name == "high") quality = HIGH;
   else if (name == "music") music = value;
@@ -187,6 +190,7 @@ void OptionsPage::optionClick(const std::string& name, int value) {
     if (Game::maps) Game::maps->moveMap.clear();
   } else if (name == "fullscreen") toggleFullscreen();
   else if (name.starts_with("res")) setWindowSize(name[3] - '0');
+  else if (bool* on = switchOf(name)) *on = !*on;
   else
     for (int i = 0; i < LANGUAGES; ++i)
       if (name == LANGUAGE_NAMES[i]) setLanguage(i);

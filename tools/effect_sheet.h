@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 #include <set>
+#include <sstream>
 
 #include "anim/spell_mc.h"
 #include "anim/target_mc.h"
@@ -41,7 +42,7 @@ class EffectSheet {
     std::vector<const Timeline*> some;
     for (auto& clip : Clips::all()) {
       if (clip.kind != Timeline::effect) continue;
-      if (!wanted.empty() && std::find(wanted.begin(), wanted.end(), clip.name.text()) == wanted.end()) continue;
+      if (!wanted.empty() && !asked(clip)) continue;
       some.push_back(&clip);
       if (some.size() == 6) draw(some, to, ++page), some.clear();
     }
@@ -72,9 +73,20 @@ class EffectSheet {
     return std::any_of(Battle::stage->targetMCs.begin(), Battle::stage->targetMCs.end(), one) ||
            std::any_of(Battle::stage->spellMCs.begin(), Battle::stage->spellMCs.end(), one);
   }
+  // "Fireball", or "Fireball:2,4,6" for these frames.
+  const std::string* asked(const Timeline& clip) const {
+    for (const std::string& one : wanted)
+      if (one.substr(0, one.find(':')) == clip.name.text()) return &one;
+    return nullptr;
+  }
   // The frames worth seeing: where something lands, what leads to it, and what is left.
-  static std::vector<int> frames(const Timeline& clip) {
+  std::vector<int> frames(const Timeline& clip) const {
     std::set<int> hits, all;
+    if (const std::string* one = asked(clip); one && one->find(':') != std::string::npos) {
+      std::istringstream numbers(one->substr(one->find(':') + 1));
+      for (std::string number; std::getline(numbers, number, ',');) all.insert(std::atoi(number.c_str()));
+      return {all.begin(), all.end()};
+    }
     for (int i = 1; i <= clip.frames; ++i)
       if (auto* script = clip.at(i))
         for (auto& step : *script)

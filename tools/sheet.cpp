@@ -497,7 +497,7 @@ int main(int count, char** arguments) {
                                   std::string(arguments[1]) + '/' + name + ".png"));
   }
   for (auto& sheet : sheets) sheet.wait();
-  // "sheet DIRECTORY effects Fireball Ice" draws only these.
+  // "sheet DIRECTORY effects Fireball Nuke:240,250" draws only these, on the frames that say most or on those named.
   if (count == 2 || arguments[2] == std::string("effects"))
     EffectSheet({arguments + std::min(count, 3), arguments + count}).save(arguments[1] + std::string("/effects"));
 }

@@ -187,7 +187,7 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
       if (!clip.isHero()) tint.alpha = float(1 - ease((motion.progress(frame) - 0.72) / 0.28));
       break;
     case Motion::ENTER: {
-      if (frame < motion.seenFrom) return;
+      if (away && frame < motion.seenFrom) return;
       const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
       leaping = {};
       if (!away) break;

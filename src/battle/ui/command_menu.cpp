@@ -90,6 +90,6 @@ void CommandMenu::draw(stage::Canvas& canvas) const {
   auto style = kit::number(limit ? 15 : 13);
   if (limit) style.colour = kit::gold;
   style.align = stage::TextStyle::centre;
-  kit::writeIn(canvas, {left + 37, 163, 47, 32}, text(limit ? "battle.limit" : "hero." + std::to_string(playerNo)),
+  kit::writeIn(canvas, {left + 38, 163, 44, 32}, text(limit ? "battle.limit" : "hero." + std::to_string(playerNo)),
                style);
 }

@@ -18,9 +18,8 @@ ScreenShake::ScreenShake() : Clip("shake") {
 }
 
 void ScreenShake::script() {
-  const int height = heights[frame() - 1];
-  if (Battle::stage) Battle::stage->y = height;
-  if (height != 0) return;
-  if (frame() > 1) go(1, false);
-  stop();
+  const int now = frame();
+  if (Battle::stage) Battle::stage->y = heights[now - 1];
+  if (now == 15 || now == 40) go(1, false);
+  if (now == 1 || now == 15 || now == 40) stop();
 }

@@ -89,6 +89,8 @@ void Motion::fight(const Timeline& timeline, bool hero) {
   const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
   if (blows.empty()) blows.push_back((first + last) / 2);
 
+  if (pose == "cast") casts = blows.front();
+
   // The ways and the blows, in the order in which they come.
   std::size_t way = 0;
   int done = first - 1;  // the frame up to which everything is told

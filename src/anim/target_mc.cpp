@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "anim/anchors.h"
+#include "anim/motion.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/facts.h"
@@ -171,6 +172,24 @@ void TargetMC::seeShot(const Target& by, bool magic) {
   shot.from = {sender->getX(2), sender->getY(2)};
 }
 
+// What gathers round whoever is about to cast a spell.
+void TargetMC::drawStrength(stage::Canvas& canvas) const {
+  const anim::Motion& motion = anim::Motion::of(timeline, frame());
+  const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
+  if (motion.casts - motion.first < 10 || part >= 1) return;
+  Element::Id element = Element::NONE;
+  if (isHero() && Battle::selectedSkill.spell) element = Battle::selectedSkill.spell->element;
+  const anim::EffectArt* art = anim::EffectArt::find("charge-" + std::string(::value(element)));
+  if (!art) art = anim::EffectArt::find("charge-none");
+  if (!art) return;
+  anim::EffectScene scene;
+  scene.seed = unsigned(motion.first);
+  scene.target = {{getX(1) - x, getY(1) - y}, {getX(2) - x, getY(2) - y}, {getX(4) - x, getY(4) - y}};
+  canvas.push(stage::Matrix::at(0, 0, (isHero() ? 1 : -1) / scaleX, 1 / scaleY));
+  art->draw(canvas, 1 + part * (art->frames() - 1), scene, anim::EffectArt::front);
+  canvas.pop();
+}
+
 void TargetMC::draw(stage::Canvas& canvas) const {
   stage::Tint tint;
   if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
@@ -178,6 +197,7 @@ void TargetMC::draw(stage::Canvas& canvas) const {
   canvas.push({}, tint);
   view.draw(canvas, *this);
   canvas.pop();
+  drawStrength(canvas);
   for (const Shot& shot : shots) {
     if (!shot.seen()) continue;
     // Seen as its sender sees it: he is on the left.

@@ -23,6 +23,7 @@ namespace {
 
 // The art is drawn this far right of the clip's own place.
 constexpr double artX = 580;
+constexpr double signWidth = 31;
 
 struct Look {
   std::string words, mark, caption;
@@ -48,7 +49,7 @@ Look lookOf(int style, const std::string& number) {
     case D::CRITICAL:
       return {number, "", text("battle.critical"), rgb(0xfffff0), rgb(0xffd21e), rgb(0xd8400e), 44};
     case D::MISS:
-      return {text("battle.miss"), "", "", rgb(0xffffff), rgb(0xb4cbe4), rgb(0x3d5580), 25};
+      return {text("battle.miss"), "", "", rgb(0xffffff), rgb(0xb4cbe4), rgb(0x3d5580), 22};
     case D::HEAL_MP:
       return {"+" + number + " " + text("word.mp"), "", "", rgb(0xffffff), rgb(0x7ad0ff), rgb(0x1f4f9c), 25};
     case D::LOSE_MP:
@@ -192,20 +193,50 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
   }
   const Look look = lookOf(style, made.number);
   made.half = stage::measureText(look.words, {.size = look.size}).width / 2 + (look.mark.empty() ? 4 : look.size);
-  // The nearest place that nothing holds; far from the head only what hangs over the same one counts.
-  const auto [top, bottom] = made.room();
-  auto free = [&](double moved, bool ownOnly) {
-    const double from = made.y + top + moved, to = made.y + bottom + moved;
-    if (from < 4 - stage::areaY) return false;
-    for (auto& child : Battle::stage->children())
-      if (auto* other = dynamic_cast<DamageNumber*>(child.get()); other && other != &made) {
-        if (other->over != &over && (ownOnly || std::abs(other->x - made.x) > other->half + made.half)) continue;
+  std::vector<DamageNumber*> together;
+  for (auto& child : Battle::stage->children()) {
+    auto* other = dynamic_cast<DamageNumber*>(child.get());
+    if (!other || other->over != &over) continue;
+    // Words wait until the number that came with them has landed.
+    if (other->counts() != made.counts() && other->age() < 10) (made.counts() ? *other : made).late = 12;
+    if (made.changes() && other->changes() && other->age() < 3) together.push_back(other);
+  }
+  // Three words and more at once are shown as a row of signs, as they will stand over the head.
+  if (together.size() > 2) {
+    for (std::size_t i = 0; i < together.size(); ++i) {
+      DamageNumber& one = *together[i];
+      one.column = int(i), one.columns = int(together.size());
+      one.half = i ? -1000 : signWidth / 2 * one.columns;
+    }
+    together[0]->findPlace();
+    for (DamageNumber* one : together) one->x = together[0]->x, one->y = together[0]->y, one->moved = together[0]->moved;
+  } else {
+    made.findPlace();
+  }
+}
+
+// The nearest place that nothing holds. In a crowd it rather hides its neighbours' numbers than its own.
+void DamageNumber::findPlace() {
+  std::vector<const DamageNumber*> others;
+  for (auto& child : Battle::stage->children())
+    if (auto* other = dynamic_cast<DamageNumber*>(child.get()); other && other != this) others.push_back(other);
+  const auto [top, bottom] = room();
+  double least = 1e9;
+  for (double down = -180; down <= 90; down += 6)
+    for (double right : {0, -45, 45, -80, 80}) {
+      const double from = y + top + down, to = y + bottom + down;
+      if (from < 4 - stage::areaY) continue;
+      double cost = std::abs(down) + std::abs(right);
+      for (const DamageNumber* other : others) {
+        const double bounce = other->counts() == counts() ? 0 : 9;
         const auto [above, below] = other->room();
-        if (from < other->y + other->moved + below && to > other->y + other->moved + above) return false;
+        const stage::Point there{other->x + other->moved.x, other->y + other->moved.y};
+        if (std::abs(there.x - x - right) < other->half + half && from < there.y + below + bounce &&
+            to > there.y + above - bounce)
+          cost += other->over == over ? 1000 : 100;
       }
-    return true;
-  };
-  for (double far = 0; far < 200 && !free(made.moved, far > 48); far += 6) made.moved = made.moved > 0 ? -far : far;
+      if (cost < least) least = cost, moved = {right, down};
+    }
 }
 
 std::pair<double, double> DamageNumber::room() const {
@@ -239,22 +270,41 @@ void DamageNumber::script() {
   }
 }
 
+// In ticks; the track of numbers leaps over some frames.
+double DamageNumber::age() const {
+  return frame() > 70 ? frame() - 71 : frame() >= 30 ? frame() - 8 : frame() - 1;
+}
+
 void DamageNumber::draw(Canvas& canvas) const {
-  const bool brief = frame() <= 70;
-  const double age = brief ? (frame() >= 30 ? frame() - 8 : frame() - 1) : frame() - 71, life = brief ? 62 : 50;
-  const bool counts = style <= DEATH || style >= SUPER_EFFECTIVE;
+  const double age = this->age() - late, life = frame() <= 70 ? 62 : 50 - late;
+  if (age < 0) return;
   const bool strong = style == CRITICAL || style == SUPER_EFFECTIVE;
-  const Motion now = counts ? leap(age, life, int(x) % 2 ? -1 : 1,
+  const Motion now = counts() ? leap(age, life, int(x) % 2 ? -1 : 1,
                                    strong          ? 1.35
                                    : style == MISS ? 0.6
                                                    : 1)
                             : rise(age, life);
 
+  if (columns) {
+    const int buff = style - BUFF;
+    canvas.push(Matrix::at(artX + moved.x + (column - (columns - 1) / 2.0) * signWidth, now.y + moved.y, 1.25 * now.wide,
+                           1.25 * now.tall),
+                {float(std::max(0.0, now.alpha))});
+    canvas.push(Matrix::at(-11, -11));
+    anim::drawChip(canvas, lookOf(style, "").mark,
+                   buff < 0   ? anim::Change::none
+                   : buff < 7 ? anim::Change::rises
+                              : anim::Change::falls,
+                   "");
+    canvas.pop();
+    canvas.pop();
+    return;
+  }
   if (!drawn || drawnFor != canvas.pixelsPerUnit())
     drawn = paint(lookOf(style, number), drawnFor = canvas.pixelsPerUnit());
   // Kept in sight, wherever the head is.
   const double half = std::min(140.0, drawn->width / drawn->scale / 2);
-  double atX = x + artX + now.x, atY = y + now.y + moved;
+  double atX = x + artX + now.x + moved.x, atY = y + now.y + moved.y;
   atX = std::clamp(atX, half - stage::areaX, stage::canvasWidth - stage::areaX - half);
   atY = std::max(atY, (strong ? 46.0 : 26.0) - stage::areaY);
   canvas.push(Matrix::at(atX - x, atY - y, now.wide, now.tall), {float(std::max(0.0, now.alpha))});

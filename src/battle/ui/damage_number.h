@@ -41,8 +41,14 @@ class DamageNumber : public stage::Clip {
 
  private:
   const Target* over = nullptr;
-  double moved = 0;  // up or down, so that they don't hide each other
-  double half = 0;   // of its width
+  stage::Point moved;  // so that they don't hide each other
+  double half = 0;      // of its width
+  int late = 0;         // ticks until it is seen
+  int column = 0, columns = 0;  // in a row of signs
+  void findPlace();
+  double age() const;
+  bool counts() const { return style <= DEATH || style >= SUPER_EFFECTIVE; }  // leaps; words rise
+  bool changes() const { return style >= STATUS && style < BUFF + 14; }       // a status or a statistic
   // From top to bottom, round its own height.
   std::pair<double, double> room() const;
   mutable std::shared_ptr<const stage::Bitmap> drawn;

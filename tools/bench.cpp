@@ -1,4 +1,5 @@
 // How long the game's heavy work takes on one core: a line each, with its name and milliseconds.
+// --benchmark_filter=fullest measures only what is called so.
 #include <benchmark/benchmark.h>
 
 #include <cstdio>
@@ -68,7 +69,8 @@ void frame(benchmark::State& state, double scale) {
 BENCHMARK_CAPTURE(frame, , 1.0)->Name("battle frame")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(frame, , 2.0)->Name("battle frame at twice the size")->Unit(benchmark::kMillisecond);
 
-// Five foes and three heroes full of statuses, all of them just hit, a list open and a foe's numbers shown.
+// Five foes and three heroes full of statuses, all of them just hit by three spells at once, a list open and a foe's
+// numbers shown.
 void fullest(benchmark::State& state) {
   begin();
   Battle::teardown();
@@ -84,14 +86,24 @@ void fullest(benchmark::State& state) {
   }
   Battle::menu->openItemMenu();
   Battle::menu->showFoeStats(*Battle::foes[0]);
+  Skills::setUser(Battle::players[0]);
+  std::vector<std::pair<Link<SpellMC>, int>> spells;
+  for (auto [name, hit] : {std::pair{"Fireball", 5}, {"Blizzard", 46}, {"Thunderbolt", 5}}) {
+    Battle::selectedTarget = Battle::foes[spells.size()];
+    spells.emplace_back(SpellMC::cast(name, Battle::players[0]), hit);
+  }
   Screen screen(1000, 560);
   int count = 0;
-  for (int i = 0; i < 60; ++i) tick(), screen.render(seen(1));
-  for (auto _ : state) {
-    state.PauseTiming();
+  auto next = [&] {
+    for (auto& [spell, hit] : spells) spell->stop(), spell->go(hit + 1 + count % 8, false);
     if (++count % 40 == 1)
       for (Target* one : all) DamageNumber::displayDamage(DamageNumber::CRITICAL, 1000 + count, *one);
     tick();
+  };
+  for (int i = 0; i < 60; ++i) next(), screen.render(seen(1));
+  for (auto _ : state) {
+    state.PauseTiming();
+    next();
     state.ResumeTiming();
     screen.render(seen(1));
   }
@@ -237,7 +249,8 @@ BENCHMARK(save)->Name("save")->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main() {
+int main(int count, char** words) {
+  benchmark::Initialize(&count, words);
   // Names and milliseconds, nothing else.
   struct Lines : benchmark::BenchmarkReporter {
     bool ReportContext(const Context&) override { return true; }

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "battle/battle.h"
+#include "battle/battle_stage.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "data/foe_kinds.h"
@@ -21,6 +22,7 @@
 #include "stage/chance.h"
 #include "stage/mailbox.h"
 #include "stage/stage.h"
+#include "world/map_data.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 
@@ -221,6 +223,13 @@ bool startBattle(Pilot& pilot, const std::string& rest) {
       if (!Foes::find(foes.back().first)) return pilot.fail("no foe " + foes.back().first);
     }
     waves.push_back(battles::wave(foes));
+  }
+  if (Battle::stage) Battle::teardown();
+  if (auto* title = stage::root().find("mainMenu")) title->remove();
+  if (Maps* field = Game::maps.get(); field && field->screen) {  // in front of its screen, and back there afterwards
+    Game::tempSave = {field->mapX, field->mapY, field->player->cell.x, field->player->cell.y};
+    Game::background = MapData::backgroundOf(*field->screen, 0);
+    field->menu.teardown();
   }
   Game::foes = &waves;
   Game::startBattle();

@@ -37,7 +37,7 @@ const Figure::Body& Figure::body() const {
   }
   auto body = build(looks);
   std::lock_guard guard(lock);
-  if (known->size() > 600) known->clear();
+  if (known->size() > 160) known->clear();
   return *(made = known->emplace(key, body).first->second);
 }
 

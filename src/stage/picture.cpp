@@ -1,6 +1,8 @@
 #include "stage/picture.h"
 
 #include <librsvg/rsvg.h>
+#include <malloc.h>
+#include <sys/mman.h>
 
 #include <algorithm>
 #include <atomic>
@@ -22,7 +24,9 @@ namespace {
 // A photograph of the whole canvas at twice its size; nothing needs to be larger.
 constexpr double mostPixels = 2000 * 1120;
 
-std::atomic<std::size_t> memoryUsed{0}, memoryMost{std::size_t(96) << 20};
+std::atomic<std::size_t> memoryUsed{0}, memoryMost{std::size_t(50) << 20};
+// All threads share one heap: else each keeps for itself what it no longer needs.
+const int heaps = mallopt(M_ARENA_MAX, 1);
 std::atomic<std::uint64_t> uses{0};
 
 std::size_t bytes(const Bitmap& map) { return map.pixels.size() * 4; }
@@ -123,12 +127,40 @@ RsvgHandle* loaded(const std::string& name, const std::function<std::string()>& 
   return handles.front().handle.get();
 }
 
+// What librsvg draws on. A small one is used again and again, a large one goes back to the system at once: so they leave
+// no holes between the bitmaps that are kept.
+class Sheet {
+ public:
+  Sheet(int width, int height) : width(width), height(height), bytes(std::size_t(width) * std::size_t(height) * 4) {
+    static thread_local std::vector<std::uint32_t> paper;
+    if (large()) {
+      void* room = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+      if (room == MAP_FAILED) throw std::bad_alloc();
+      pixels = static_cast<std::uint32_t*>(room);
+    } else {
+      paper.assign(bytes / 4, 0);
+      pixels = paper.data();
+    }
+  }
+  Sheet(const Sheet&) = delete;
+  ~Sheet() {
+    if (large()) munmap(pixels, bytes);
+  }
+  const int width, height;
+  std::uint32_t* pixels;
+
+ private:
+  const std::size_t bytes;
+  bool large() const { return bytes > 1 << 20; }
+};
+
 // Only the part that can be seen, with a clear edge all round so that turned pictures stay smooth.
-void trim(Bitmap& map) {
+void keepSeen(const Sheet& sheet, Bitmap& map) {
+  map.width = sheet.width, map.height = sheet.height;
   int left = map.width, right = -1, top = map.height, bottom = -1;
   bool clear = false;
   for (int y = 0; y < map.height; ++y) {
-    const std::uint32_t* row = &map.pixels[size_t(y) * map.width];
+    const std::uint32_t* row = sheet.pixels + size_t(y) * map.width;
     int first = 0, last = map.width - 1;
     while (first < map.width && !row[first]) ++first;
     if (first == map.width) {
@@ -146,11 +178,14 @@ void trim(Bitmap& map) {
     return;
   }
   map.opaque = !clear && left == 0 && right == map.width - 1;
-  if (map.opaque) return;
+  if (map.opaque) {
+    map.pixels.assign(sheet.pixels, sheet.pixels + size_t(map.width) * map.height);
+    return;
+  }
   int width = right - left + 3, height = bottom - top + 3;
   std::vector<std::uint32_t> kept(size_t(width) * height);
   for (int y = top; y <= bottom; ++y)
-    std::copy_n(&map.pixels[size_t(y) * map.width + left], right - left + 1, &kept[size_t(y - top + 1) * width + 1]);
+    std::copy_n(sheet.pixels + size_t(y) * map.width + left, right - left + 1, &kept[size_t(y - top + 1) * width + 1]);
   map.pixels = std::move(kept);
   map.left += (left - 1) / map.scale, map.top += (top - 1) / map.scale;
   map.width = width, map.height = height;
@@ -240,9 +275,8 @@ std::shared_ptr<const Bitmap> Picture::Source::draw(double scale) {
   int height = int(std::ceil((box.y + box.height) * scale - top - 1e-6));
   RsvgHandle* svg = width > 0 && height > 0 ? handle() : nullptr;
   if (!svg) return map;
-  map->width = width, map->height = height;
-  map->pixels.resize(size_t(width) * height);
-  cairo_surface_t* surface = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(map->pixels.data()),
+  Sheet sheet(width, height);
+  cairo_surface_t* surface = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(sheet.pixels),
                                                                  CAIRO_FORMAT_ARGB32, width, height, width * 4);
   cairo_t* cairo = cairo_create(surface);
   cairo_translate(cairo, -left, -top);
@@ -256,7 +290,7 @@ std::shared_ptr<const Bitmap> Picture::Source::draw(double scale) {
   }
   cairo_destroy(cairo);
   cairo_surface_destroy(surface);
-  trim(*map);
+  keepSeen(sheet, *map);
   return map;
 }
 
@@ -286,6 +320,8 @@ void Picture::Source::makeRoom() {
       return true;
     });
   }
+  std::erase_if(all().byName, [](auto& one) { return one.second.use_count() == 1 && one.second->drawn.empty(); });
+  malloc_trim(0);  // what lies free between others goes back to the system, too
 }
 
 Picture::Picture(const std::string& file, const std::string& id, const std::string& style)

@@ -75,7 +75,8 @@ void fullest(benchmark::State& state) {
   begin();
   Battle::teardown();
   pilot::Pilot player;
-  for (auto line : {"debug items", "battle GolemIce:20 DragonRed:20 BushGreen:20 ElementalFire:20 BirdMage:20", "wait 150", "read"})
+  for (auto line :
+       {"debug items", "battle GolemIce:20 DragonRed:20 BushGreen:20 ElementalFire:20 BirdMage:20", "wait 150", "read"})
     if (!player.run(line)) std::printf("%s\n", player.error.c_str());
   std::vector<Target*> all(Battle::players.begin(), Battle::players.end());
   all.insert(all.end(), Battle::foes.begin(), Battle::foes.end());

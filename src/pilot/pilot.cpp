@@ -297,15 +297,26 @@ void read() {
     Game::maps->menu.moreText();
 }
 
+// Everybody may break his limit, and every summon can be paid.
+void fillGauges() {
+  Battle::SP = Battle::maxSP;
+  for (Player* hero : Battle::players) hero->limit = 100;
+  if (Battle::menu) Battle::menu->updatePlayerBars();
+}
+
 bool debug(Pilot& pilot, const std::string& what) {
-  static const std::map<std::string, void (*)()> switches{
-      {"items", Debug::getItems},          {"equips", Debug::getEquips},
-      {"skills", Debug::maxSkills},        {"AP", Debug::getAP},
-      {"money", Debug::getMoney},          {"bestiary", Debug::toggleBestiary},
-      {"weakFoes", Debug::toggleWeakFoes}, {"keyboard", [] { Options::keyboard = !Options::keyboard; }}};
+  static const std::map<std::string, void (*)()> switches{{"items", Debug::getItems},
+                                                          {"equips", Debug::getEquips},
+                                                          {"skills", Debug::maxSkills},
+                                                          {"AP", Debug::getAP},
+                                                          {"money", Debug::getMoney},
+                                                          {"bestiary", Debug::toggleBestiary},
+                                                          {"weakFoes", Debug::toggleWeakFoes},
+                                                          {"keyboard", [] { Options::keyboard = !Options::keyboard; }},
+                                                          {"gauges", fillGauges}};
   auto found = switches.find(what);
   if (found == switches.end())
-    return pilot.fail("debug items, equips, skills, AP, money, bestiary, weakFoes or keyboard");
+    return pilot.fail("debug items, equips, skills, AP, money, bestiary, weakFoes, keyboard or gauges");
   found->second();
   return true;
 }

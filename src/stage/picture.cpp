@@ -127,8 +127,8 @@ RsvgHandle* loaded(const std::string& name, const std::function<std::string()>& 
   return handles.front().handle.get();
 }
 
-// What librsvg draws on. A small one is used again and again, a large one goes back to the system at once: so they leave
-// no holes between the bitmaps that are kept.
+// What librsvg draws on. A small one is used again and again, a large one goes back to the system at once: so they
+// leave no holes between the bitmaps that are kept.
 class Sheet {
  public:
   Sheet(int width, int height) : width(width), height(height), bytes(std::size_t(width) * std::size_t(height) * 4) {

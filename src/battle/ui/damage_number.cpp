@@ -209,7 +209,8 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
       one.half = i ? -1000 : signWidth / 2 * one.columns;
     }
     together[0]->findPlace();
-    for (DamageNumber* one : together) one->x = together[0]->x, one->y = together[0]->y, one->moved = together[0]->moved;
+    for (DamageNumber* one : together)
+      one->x = together[0]->x, one->y = together[0]->y, one->moved = together[0]->moved;
   } else {
     made.findPlace();
   }
@@ -271,24 +272,22 @@ void DamageNumber::script() {
 }
 
 // In ticks; the track of numbers leaps over some frames.
-double DamageNumber::age() const {
-  return frame() > 70 ? frame() - 71 : frame() >= 30 ? frame() - 8 : frame() - 1;
-}
+double DamageNumber::age() const { return frame() > 70 ? frame() - 71 : frame() >= 30 ? frame() - 8 : frame() - 1; }
 
 void DamageNumber::draw(Canvas& canvas) const {
   const double age = this->age() - late, life = frame() <= 70 ? 62 : 50 - late;
   if (age < 0) return;
   const bool strong = style == CRITICAL || style == SUPER_EFFECTIVE;
   const Motion now = counts() ? leap(age, life, int(x) % 2 ? -1 : 1,
-                                   strong          ? 1.35
-                                   : style == MISS ? 0.6
-                                                   : 1)
-                            : rise(age, life);
+                                     strong          ? 1.35
+                                     : style == MISS ? 0.6
+                                                     : 1)
+                              : rise(age, life);
 
   if (columns) {
     const int buff = style - BUFF;
-    canvas.push(Matrix::at(artX + moved.x + (column - (columns - 1) / 2.0) * signWidth, now.y + moved.y, 1.25 * now.wide,
-                           1.25 * now.tall),
+    canvas.push(Matrix::at(artX + moved.x + (column - (columns - 1) / 2.0) * signWidth, now.y + moved.y,
+                           1.25 * now.wide, 1.25 * now.tall),
                 {float(std::max(0.0, now.alpha))});
     canvas.push(Matrix::at(-11, -11));
     anim::drawChip(canvas, lookOf(style, "").mark,

@@ -41,9 +41,9 @@ class DamageNumber : public stage::Clip {
 
  private:
   const Target* over = nullptr;
-  stage::Point moved;  // so that they don't hide each other
-  double half = 0;      // of its width
-  int late = 0;         // ticks until it is seen
+  stage::Point moved;           // so that they don't hide each other
+  double half = 0;              // of its width
+  int late = 0;                 // ticks until it is seen
   int column = 0, columns = 0;  // in a row of signs
   void findPlace();
   double age() const;

@@ -253,6 +253,11 @@ int main(int count, char** arguments) {
   for (auto& [number, screen] : Screens::all()) ScreenCheck{screen};
   for (auto& clip : Clips::all()) checkClip(clip);
   for (auto& kind : Foes::kinds()) checkFoe(kind);
+  // Nobody can have the two mysteries.
+  for (auto& row : data::Table("items.tsv"))
+    if (auto& all = Items::ALL_ITEMS; !row.key().text.starts_with("mystery") &&
+                                      std::find(all.begin(), all.end(), Items::find(row.key())) == all.end())
+      row.key().wrong(std::string(row.key().text) + " is missing in the list ALL_ITEMS in lists.txt");
   checkPictures();
   // Rows and records count alike; comments stand above the rows.
   auto rows = [](const char* file, auto& records, auto check) {

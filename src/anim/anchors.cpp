@@ -1,36 +1,22 @@
 #include "anim/anchors.h"
 
-#include <cstdlib>
 #include <map>
 
+#include "anim/svg.h"
 #include "stage/content.h"
 
-namespace {
-
-double attribute(std::string_view tag, std::string_view name, double otherwise) {
-  auto at = tag.find(std::string(" ") + std::string(name) + "=\"");
-  return at == std::string_view::npos ? otherwise : std::atof(std::string(tag.substr(at + name.size() + 3, 12)).c_str());
-}
-
-std::array<stage::Point, 5> read(const std::string& clip) {
+static std::array<stage::Point, 5> read(const std::string& clip) {
   std::array<stage::Point, 5> points{{{0, 0}, {0, 0}, {0, -55}, {0, -60}, {0, -125}}};
   for (const char* folder : {"figures/foes/", "figures/heroes/"}) {
-    std::string file = folder + clip + ".svg";
+    const std::string file = folder + clip + ".svg";
     if (!stage::hasContent(file)) continue;
-    std::string_view svg = stage::content(file);
-    for (int i = 1; i <= 4; ++i) {
-      auto id = svg.find("id=\"point" + std::to_string(i) + "\"");
-      if (id == std::string_view::npos) continue;
-      auto begin = svg.rfind('<', id), end = svg.find('>', id);
-      std::string_view tag = svg.substr(begin, end - begin);
-      points[i] = {attribute(tag, "cx", points[i].x), attribute(tag, "cy", points[i].y)};
-    }
+    for (std::size_t i = 1; i < points.size(); ++i)
+      if (const svg::Element* mark = svg::file(file).find("point" + std::to_string(i)))
+        points[i] = {mark->number("cx", points[i].x), mark->number("cy", points[i].y)};
     break;
   }
   return points;
 }
-
-}  // namespace
 
 const std::array<stage::Point, 5>& figureAnchors(const std::string& clip) {
   static std::map<std::string, std::array<stage::Point, 5>> known;

@@ -13,8 +13,6 @@ namespace anim {
 using stage::Matrix;
 using stage::Point;
 
-static const std::string folder = "figures/";
-
 // Parts are drawn a little larger than seen, since hardly one ever stands still on whole pixels: so lines stay crisp.
 static constexpr double fineness = 1.4;
 

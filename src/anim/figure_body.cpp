@@ -200,7 +200,7 @@ class Figure::Builder {
 
   void readMotions() {
     body->burrows = root["data-way"] == "ground";
-    body->facing = rig.has("data-face") ? rig.numbers("data-face").front() : -1;
+    body->facing = rig.number("data-face", -1);
     const auto ahead = rig.numbers("data-ahead");
     body->ahead = ahead.size() > 1 ? Point{ahead[0], ahead[1]} : Point{body->facing, 0};
     for (auto& pair : svg::words(root["data-poses"]))
@@ -208,11 +208,7 @@ class Figure::Builder {
         body->ownPoses[pair.substr(0, colon)] = pair.substr(colon + 1);
     for (const Element& child : rig.children)
       if (child.tag == "circle" && child.has("id"))
-        body->anchors[std::string(child["id"])] = {first(child, "cx"), first(child, "cy")};
-  }
-  static double first(const Element& element, std::string_view attribute) {
-    const auto values = element.numbers(attribute);
-    return values.empty() ? 0 : values[0];
+        body->anchors[std::string(child["id"])] = {child.number("cx"), child.number("cy")};
   }
 
   // One for each part that moves by itself; the others go with what they sit on.

@@ -153,6 +153,11 @@ std::vector<double> Element::numbers(std::string_view name) const {
   return values;
 }
 
+double Element::number(std::string_view name, double otherwise) const {
+  const auto all = numbers(name);
+  return all.empty() ? otherwise : all[0];
+}
+
 const Element* Element::find(std::string_view id) const {
   if ((*this)["id"] == id) return this;
   for (const Element& child : children)

@@ -20,6 +20,7 @@ struct Element {
   std::string_view operator[](std::string_view name) const;
   bool has(std::string_view name) const;
   std::vector<double> numbers(std::string_view name) const;
+  double number(std::string_view name, double otherwise = 0) const;  // the first one
   const Element* find(std::string_view id) const;  // itself or whatever lies in it
 };
 

@@ -1,0 +1,266 @@
+#include "anim/effect_reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+#include <tuple>
+
+#include "anim/poses.h"
+#include "anim/svg.h"
+#include "data/clips.h"
+#include "stage/sound.h"
+
+namespace anim {
+
+using Line = EffectArt::Line;
+using Place = EffectPlace;
+
+// What a line says, before it is known what it means for the effect.
+struct EffectReader::Told {
+  Line line;
+  std::string_view shape;
+  std::vector<std::string> colours;
+  std::optional<Place> at;
+  double from = 0, to = -1;  // frames; -1: only one, or as long as a piece takes
+};
+
+namespace {
+
+constexpr std::pair<std::string_view, Place::Kind> places[] = {
+    {"target", Place::target}, {"foot", Place::foot},       {"head", Place::head}, {"caster", Place::caster},
+    {"foes", Place::foes},     {"friends", Place::friends}, {"side", Place::side}, {"party", Place::party},
+    {"stage", Place::stage},   {"hand", Place::hand}};
+constexpr std::pair<std::string_view, bool Line::*> flags[] = {
+    {"behind", &Line::behind}, {"light", &Line::add}, {"low", &Line::feet},      {"flip", &Line::flip},
+    {"still", &Line::still},   {"aim", &Line::aim},   {"splash", &Line::splash}, {"back", &Line::back},
+    {"flat", &Line::flat},     {"bob", &Line::bob},   {"beat", &Line::beat}};
+constexpr std::pair<std::string_view, double Line::*> numbers[] = {
+    {"n", &Line::n},     {"wide", &Line::wide}, {"high", &Line::high}, {"last", &Line::last}, {"gap", &Line::gap},
+    {"far", &Line::far}, {"in", &Line::in},     {"out", &Line::out},   {"lean", &Line::lean}};
+// "size=1>2"
+constexpr std::pair<std::string_view, std::pair<double Line::*, double Line::*>> changes[] = {
+    {"size", {&Line::size, &Line::sizeTo}},
+    {"turn", {&Line::turn, &Line::turnTo}},
+    {"alpha", {&Line::alpha, &Line::alphaTo}}};
+
+template <class Value, std::size_t count>
+const Value* find(const std::pair<std::string_view, Value> (&table)[count], std::string_view name) {
+  for (auto& [known, value] : table)
+    if (known == name) return &value;
+  return nullptr;
+}
+
+std::pair<double, double> frames(const data::Piece& word) {
+  auto [first, last] = word.cut('-');
+  double from = first.number(), to = last.empty() ? -1 : last.number();
+  if (!last.empty() && to < from) word.wrong("ends before it begins");
+  return {from, to};
+}
+
+Place place(const data::Piece& text) {
+  Place result;
+  auto parts = text.split(',');
+  std::size_t i = 0;
+  auto& name = parts[0].text;
+  if (name.empty() || !(std::isdigit(static_cast<unsigned char>(name[0])) || name[0] == '-')) {
+    if (auto* kind = find(places, name)) result.kind = *kind;
+    else text.wrong("no place is called " + std::string(name));
+    ++i;
+  } else {
+    result.kind = Place::spot;
+  }
+  if (i < parts.size()) result.by.x = parts[i].number();
+  if (i + 1 < parts.size()) result.by.y = parts[i + 1].number();
+  return result;
+}
+
+std::pair<double, double> range(const data::Piece& text) {
+  auto [first, last] = text.cut('>');
+  double from = first.number();
+  return {from, last.empty() ? from : last.number()};
+}
+
+bool isColour(std::string_view word) { return svg::colour(word) != word || word.starts_with('#'); }
+
+// "Dragon:4"; "Slime:own" wears what the rules have drawn.
+void figure(Line& line, const data::Piece& word) {
+  auto [name, variant] = word.cut(':');
+  static constexpr std::string_view heroes[] = {"Zari", "Duzeror", "Zeviz", "Vuza"};
+  auto hero = std::find(std::begin(heroes), std::end(heroes), name.text);
+  if (hero != std::end(heroes)) return void(line.hero = int(hero - std::begin(heroes)) + 1);
+  line.figure = effectFigure(std::string(name.text), variant == "own" ? 1 : variant.whole(1));
+  if (!line.figure) word.wrong("nobody has drawn " + std::string(name.text));
+  if (variant == "own") line.creature = name.text;
+}
+
+// "sword.16"
+void wear(Line& line, const data::Piece& piece) {
+  auto [list, number] = piece.cut('.');
+  line.holds = std::string(list.text) + ' ' + std::string(number.text);
+  line.slot = list == "sword" || list == "staff" || list == "gun" || list == "bow" ? "weapon" : list.text;
+}
+
+void set(Line& line, const data::Piece& key, const data::Piece& value) {
+  if (auto* change = find(changes, key.text)) {
+    std::tie(line.*change->first, line.*change->second) = range(value);
+    line.turns |= key == "turn";
+  } else if (auto* number = find(numbers, key.text)) {
+    line.*(*number) = value.number();
+  } else if (key == "from") {
+    line.start = place(value), line.starts = true;
+  } else if (key == "pose") {
+    line.pose = value.text;
+    if (!rowsOf(line.pose)) value.wrong("no such pose");
+  } else if (key == "wear") {
+    wear(line, value);
+  } else {
+    key.wrong("effects know no " + std::string(key.text));
+  }
+}
+
+}  // namespace
+
+void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) {
+  const auto words = text.words();
+  if (words.size() < 2) return text.wrong("frames and a block, please");
+  if (words[1] == "sound") return addSound(art, text, words, use);
+  const EffectBlock* block = effectBlock(words[1].text);
+  const auto piece = pieces.find(words[1].text);
+  if (!block && piece == pieces.end()) return words[1].wrong("no block is called " + std::string(words[1].text));
+
+  Told told;
+  std::tie(told.from, told.to) = frames(words[0]);
+  Line& line = told.line;
+  line.behind = use.behind, line.add = use.add;
+  if (block) {
+    told.shape = block->shape;
+    line.block = block, line.n = block->n, line.wide = block->wide, line.high = block->high, line.feet = block->feet;
+    line.behind |= block->kind == EffectBlock::dark || block->kind == EffectBlock::scenery;
+  }
+  for (std::size_t i = 2; i < words.size(); ++i) {
+    const data::Piece& word = words[i];
+    const std::string_view said = word.text;
+    if (auto [key, value] = word.cut('='); !value.empty()) {
+      if (key == "at") told.at = place(value);
+      else set(line, key, value);
+    } else if (said.size() == 1 && said[0] >= '1' && said[0] <= '4') {
+      const std::size_t n = std::size_t(said[0] - '1');
+      told.colours.push_back(n < use.colours.size() ? use.colours[n] : "white");
+    } else if (isColour(said)) {
+      told.colours.emplace_back(said);
+    } else if (auto* flag = find(flags, said)) {
+      line.*(*flag) = true;
+    } else if (said == "front") {
+      line.behind = false;
+    } else if (i == 2 && block && block->kind == EffectBlock::body) {
+      figure(line, word);
+    } else if (i == 2 && block && hasEffectShape(said)) {
+      told.shape = said;
+    } else {
+      word.wrong("neither a shape, a colour nor a word that effects know: " + std::string(said));
+    }
+  }
+  if (block) return addBlock(art, text, std::move(told), use);
+  if (use.deep > 4) return words[1].wrong("a piece that is made of itself");
+  addPiece(art, piece->second, told, use);
+}
+
+void EffectReader::addSound(EffectArt& art, const data::Line& text, const std::vector<data::Piece>& words,
+                            const Use& use) {
+  const std::string_view sound = text.text.substr(std::size_t(words[2].text.data() - text.text.data()));
+  for (auto& frame : words[0].split(','))
+    art.sounds.push_back({int(std::lround(use.from + frame.number() * use.stretch)), sound});
+  static const std::set<std::string, std::less<>> known(stage::soundNames().begin(), stage::soundNames().end());
+  if (!known.contains(sound)) text.wrong("no sound is called " + std::string(sound));
+}
+
+void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& told, const Use& use) {
+  const auto& [line, shape, colours, at, from, to] = told;
+  const bool whole = to < 0;  // it takes as long as it does by itself
+  Use next;
+  next.stretch = use.stretch * (whole ? 1 : (to - from + 1) / std::max(1, piece.length));
+  next.from = use.from + (from - (whole ? 1 : 0)) * use.stretch - (whole ? 0 : next.stretch);
+  next.size = use.size * line.size, next.alpha = use.alpha * line.alpha;
+  next.colours = piece.colours;
+  if (next.colours.size() < colours.size()) next.colours.resize(colours.size());
+  std::copy(colours.begin(), colours.end(), next.colours.begin());
+  next.at = at ? at : use.at;
+  next.behind = line.behind, next.add = line.add, next.deep = use.deep + 1, next.last = use.last;
+  for (auto& inner : piece.lines) read(art, inner, next);
+}
+
+void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told, const Use& use) {
+  Line& line = told.line;
+  const EffectBlock& block = *line.block;
+  const double to = told.to < 0 ? told.from : told.to;
+  line.from = use.from + told.from * use.stretch, line.to = use.from + (to + 1) * use.stretch;
+  if (!use.deep && line.to > use.last + 1) text.wrong("its clip ends on frame " + std::to_string(use.last));
+  line.to = std::min(line.to, use.last + 1.0);  // what is left of a piece dies down sooner
+  if (line.from >= line.to) return;
+  line.size *= use.size, line.sizeTo *= use.size, line.alpha *= use.alpha, line.alphaTo *= use.alpha;
+  line.wide *= use.size, line.high *= use.size, line.far *= block.feet ? 1 : use.size;
+  line.at = told.at ? *told.at : use.at ? *use.at : Place{};
+  const bool everywhere = block.kind == EffectBlock::dark || block.kind == EffectBlock::flash;
+  if (everywhere) line.at = {Place::stage, {}};  // once, not for everybody
+  line.seed = unsigned(art.lines.size() + 1) * 7919;
+  line.colour = svg::parsed(svg::colour(told.colours.empty() ? "white" : told.colours[0]));
+  if (!told.shape.empty()) {
+    line.shape = effectShape(told.shape, told.colours);
+    if (!line.shape) text.wrong("nobody has drawn " + std::string(told.shape));
+    if (block.name == "beam") line.spark = effectShape("glow", told.colours);
+  }
+  if (!line.shape && !everywhere && block.kind != EffectBlock::body) return text.wrong("of which shape?");
+  art.length = std::max(art.length, int(std::ceil(line.to)) - 1);
+  art.lines.push_back(std::move(line));
+}
+
+// Light is seen best where it is a little dark: all but those that make their own light or dark.
+void EffectReader::dim(EffectArt& art) {
+  if (std::any_of(art.lines.begin(), art.lines.end(), [](auto& line) { return line.block->kind == EffectBlock::dark; }))
+    return;
+  Line line;
+  line.block = effectBlock("dark"), line.behind = true, line.colour = stage::rgb(0x1d1748),
+  line.alpha = line.alphaTo = 0.36;
+  line.from = 1, line.to = art.length + 1, line.in = 4, line.out = 8, line.at.kind = Place::stage;
+  art.lines.insert(art.lines.begin(), line);
+}
+
+EffectReader::EffectReader() {
+  std::vector<std::pair<std::string_view, Record>> all;
+  for (auto& line : data::lines("effects.txt")) {
+    if (line.indent == 0) {
+      auto words = line.words();
+      Record record;
+      for (std::size_t i = 1; i < words.size(); ++i) {
+        if (auto [key, value] = words[i].cut('='); key == "at" && !value.empty()) {
+          record.at = place(value);
+          continue;
+        }
+        if (!isColour(words[i].text)) words[i].wrong("no colour: " + std::string(words[i].text));
+        record.colours.emplace_back(words[i].text);
+      }
+      if (std::any_of(all.begin(), all.end(), [&](auto& one) { return one.first == words[0].text; }))
+        line.wrong("told twice: " + std::string(words[0].text));
+      all.emplace_back(words[0].text, std::move(record));
+    } else if (all.empty()) {
+      line.wrong("whose line is this?");
+    } else {
+      auto [from, to] = frames(line.words()[0].split(',')[0]);
+      all.back().second.length = std::max(all.back().second.length, int(std::max(from, to)));
+      all.back().second.lines.push_back(line);
+    }
+  }
+  for (auto& [name, record] : all)
+    if (std::islower(static_cast<unsigned char>(name[0]))) pieces.emplace(name, record);
+  for (auto& [name, record] : all) {
+    Use use;
+    use.colours = record.colours, use.at = record.at;
+    if (auto* clip = Clips::find(name)) use.last = clip->frames;
+    EffectArt& art = effects[name];
+    for (auto& line : record.lines) read(art, line, use);
+    if (!record.colours.empty()) art.first = svg::parsed(svg::colour(record.colours[0]));
+    if (Clips::find(name)) dim(art);
+  }
+}
+
+}  // namespace anim

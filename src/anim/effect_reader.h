@@ -1,0 +1,42 @@
+// Reads content/effects.txt, which explains its own words at the top. A piece is written like an effect, under a small
+// initial, and can be used in others as if it were a block. Its colours 1 to 4 are those that it is used with.
+#pragma once
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "anim/effect_blocks.h"
+#include "data/reader.h"
+
+namespace anim {
+
+struct EffectReader {
+  EffectReader();
+  std::map<std::string_view, EffectArt> effects;
+
+ private:
+  struct Record {
+    std::vector<data::Line> lines;
+    std::vector<std::string> colours;
+    std::optional<EffectPlace> at;
+    int length = 0;
+  };
+  std::map<std::string_view, Record> pieces;
+
+  struct Use {  // what a piece gets from the line that uses it
+    double from = 0, stretch = 1, size = 1, alpha = 1;
+    std::vector<std::string> colours;
+    std::optional<EffectPlace> at;
+    bool behind = false, add = false;
+    int deep = 0, last = 1 << 20;  // the last frame of the clip
+  };
+  struct Told;
+  void read(EffectArt& art, const data::Line& text, const Use& use);
+  void addSound(EffectArt& art, const data::Line& text, const std::vector<data::Piece>& words, const Use& use);
+  void addPiece(EffectArt& art, const Record& piece, const Told& told, const Use& use);
+  void addBlock(EffectArt& art, const data::Line& text, Told&& told, const Use& use);
+  void dim(EffectArt& art);
+};
+
+}  // namespace anim

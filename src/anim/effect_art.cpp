@@ -35,12 +35,6 @@ const EffectArt* EffectArt::find(std::string_view name) {
   return found == all.end() ? nullptr : &found->second;
 }
 
-std::vector<std::string_view> EffectArt::names() {
-  std::vector<std::string_view> names;
-  for (auto& [name, art] : everyEffect().effects) names.push_back(name);
-  return names;
-}
-
 // ---------------------------------------------------------------- drawing
 
 static std::atomic<double> seenAt = 0;  // how many pixels to a unit the last effect was drawn with

@@ -29,7 +29,6 @@ class EffectArt {
  public:
   // By the name of its clip; null if nothing is told about it.
   static const EffectArt* find(std::string_view name);
-  static std::vector<std::string_view> names();
 
   enum Layer { behind, front };  // of everybody on the stage
   void draw(stage::Canvas& canvas, double frame, const EffectScene& scene, Layer layer) const;

@@ -23,11 +23,6 @@ const Timeline::Block* TimelineClip::block() const {
   return nullptr;
 }
 
-double TimelineClip::progress() const {
-  const Timeline::Block* here = block();
-  return here && here->last > here->first ? double(frame() - here->first) / (here->last - here->first) : 0;
-}
-
 double TimelineClip::field(Name wanted) const {
   for (auto& [known, value] : fields)
     if (known == wanted) return value;

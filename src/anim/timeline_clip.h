@@ -23,9 +23,8 @@ class TimelineClip : public stage::Clip, public ScriptPlayer {
   bool go(Name label, bool thenPlay = true);
   int frameOf(std::string_view label) const override { return timeline.frame(label); }
   void script() override;
-  // The stretch of frames that the playhead is in, and how far it has come in it (0 to 1).
+  // The stretch of frames that the playhead is in.
   const Timeline::Block* block() const;
-  double progress() const;
 
   // Numbers that a clip keeps for itself ("gem", "loops"); 0 until they are set.
   double field(Name name) const;

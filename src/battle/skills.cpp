@@ -580,10 +580,6 @@ void setUser(Target* now) {
   Spells::heroActs = now && now->isPlayer;
 }
 
-bool known(std::string_view name) {
-  return special().count(name) || findIn(effects, name) != std::end(effects) || findIn(late, name) != std::end(late);
-}
-
 bool land(std::string_view name, int stage) {
   if (auto found = special().find(name); found != special().end()) {
     found->second(stage);

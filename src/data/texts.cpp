@@ -92,9 +92,6 @@ void missing(std::string_view key, const data::Piece& record) {
 std::string text(std::string_view key, std::initializer_list<std::string_view> values) {
   return fill(text(key), values);
 }
-std::string text(std::string_view key, int language, std::initializer_list<std::string_view> values) {
-  return fill(text(key, language), values);
-}
 
 std::string fill(std::string_view pattern, std::initializer_list<std::string_view> values) {
   std::string result;

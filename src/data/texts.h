@@ -23,7 +23,6 @@ const std::string& text(std::string_view key, int language);
 bool hasText(std::string_view key);
 // With {1}, {2} ... replaced: text("shop.price", {"300"}).
 std::string text(std::string_view key, std::initializer_list<std::string_view> values);
-std::string text(std::string_view key, int language, std::initializer_list<std::string_view> values);
 Texts texts(std::string_view key);
 // For a record of content, whose place is told if the text is missing.
 Texts texts(std::string_view key, const data::Piece& record);

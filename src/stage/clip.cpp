@@ -56,12 +56,6 @@ void Clip::setDepth(int place) {
     std::rotate(others.begin() + to, others.begin() + from, others.begin() + from + 1);
 }
 
-bool Clip::onStage() const {
-  const Clip* top = this;
-  while (top->above) top = top->above;
-  return Ticker::isRoot(*top);
-}
-
 Clip* Clip::find(std::string_view path) const {
   auto dot = path.find('.');
   std::string_view first = path.substr(0, dot);

@@ -46,7 +46,6 @@ class Clip {
   int depth() const;           // its place among its parent's children, 0 at the back
   void setDepth(int place);    // beyond the last: on top
   void toTop() { setDepth(1 << 30); }
-  bool onStage() const;        // reaches up to the root
   // A child of this name, or a path of names: find("bars.hp"). Deeper ones are found too, nearest first.
   Clip* find(std::string_view path) const;
 

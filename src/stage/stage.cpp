@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
-#include <set>
 
 #include "stage/log.h"
 #include "stage/mailbox.h"
@@ -33,7 +32,6 @@ struct State {
   std::deque<Input> inputs;
   Point pointer{-1000, -1000};
   bool down = false;
-  std::set<std::string> keys;
   Link<Clip> under, pressed, pressedRight;  // below the pointer; where the button went down
   int longPress = 0;                        // its timer
   bool pressedLong = false;
@@ -136,9 +134,6 @@ void hear(const Input& what) {
       s.pointer = {-1000, -1000};
       hover();
       break;
-    case Input::keyDown: s.keys.insert(what.key); break;
-    case Input::keyUp: s.keys.erase(what.key); break;
-    case Input::deactivate: s.keys.clear(); break;
     default: break;
   }
   const bool late = what.again && s.ticks - s.settled <= 12 &&
@@ -210,7 +205,6 @@ void settle() {
   auto& s = state();
   s.settled = s.ticks, s.settledAt = s.pointer;
 }
-bool keyHeld(const std::string& key) { return state().keys.count(key) != 0; }
 void input(Input what) { state().inputs.push_back(std::move(what)); }
 
 void clear() {
@@ -303,7 +297,6 @@ void Ticker::leaving(Clip& clip) {
 }
 
 void Ticker::keepUntilTickEnds(std::unique_ptr<Clip> clip) { state().leftTheTree.push_back(std::move(clip)); }
-bool Ticker::isRoot(const Clip& clip) { return &clip == state().root.get(); }
 
 void Ticker::step(Clip& clip) {
   if (clip.playing && clip.frames > 1 && !clip.due) {

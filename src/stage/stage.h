@@ -49,7 +49,6 @@ void input(Input what);
 void settle();
 Point pointer();  // on the canvas
 bool pressed();
-bool keyHeld(const std::string& key);
 // Who wants to know of every move, release or key, wherever the pointer is. Returns a number for stopListening().
 int listen(Input::Kind kind, std::function<void(const Input&)> run);
 void stopListening(int number);

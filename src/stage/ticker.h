@@ -10,7 +10,6 @@ class Ticker {
  public:
   static void leaving(Clip& clip);
   static void keepUntilTickEnds(std::unique_ptr<Clip> clip);
-  static bool isRoot(const Clip& clip);
 
   static void step(Clip& clip);        // every playing clip moves one frame on
   static bool runScripts(Clip& clip);  // answers whether any was due

@@ -159,7 +159,7 @@ class FieldTip : public Clip {
     if (menu.isTalking()) return;
     const double high = stage::measureText(words, style).height + 18;
     kit::draw(canvas, "tip", {0, -high, style.width + 20, high});
-    canvas.push(Matrix::at(3, -51, 1, 1, 90));
+    canvas.push(Matrix::at(3, -39, 1, 1, 90));
     kit::draw(canvas, "tip-tail", 0, 0);
     canvas.pop();
     kit::write(canvas, 11, 8 - high, words, style);

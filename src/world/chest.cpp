@@ -3,7 +3,9 @@
 #include "menus/map_menu.h"
 #include "save/medals.h"
 #include "save/save_data.h"
+#include "shell/options.h"
 #include "stage/sound.h"
+#include "stage/stage.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/things.h"
@@ -61,21 +63,28 @@ void Chest::script() {
         stage::playSound("chest");
       }
       break;
-    case LID: show("chest-open"); break;
+    case LID:
+      show("chest-open");
+      break;
     case OPENED_AT:
       stop();
       Maps::chestData[maps.screenNo()][number] = Maps::DONE;
       tile(WALL);
       break;
-    case FALL: ++maps.busy; break;
-    case FALL + 13: stage::playSound("chestfall"); break;
+    case FALL:
+      ++maps.busy;
+      break;
+    case FALL + 13:
+      stage::playSound("chestfall");
+      break;
     case FALLEN:
       go(REST, false);
       --maps.busy;
       Maps::chestData[maps.screenNo()][number] = Maps::DROPPED;
       place();
       break;
-    default: break;
+    default:
+      break;
   }
 }
 
@@ -91,4 +100,10 @@ void Chest::draw(stage::Canvas& canvas) const {
   canvas.push(stage::Matrix::at(0, height, wide, 1 / wide));
   MapThing::draw(canvas);
   canvas.pop();
+  // Now and then its brass gives a glint.
+  const long glint = (stage::ticks() + number * 97 + cell.x * 31) % 280;
+  if (state != CLOSED || frame() != REST || glint > 14 || !Options::idleBackgrounds) return;
+  const double size = 3.4 * std::sin(double(glint) / 14 * M_PI);
+  canvas.picture(Theme::find(maps.screen->theme).picture("twinkle"),
+                 stage::Matrix::at(11, -28, size, size, double(glint) * 3));
 }

@@ -66,14 +66,16 @@ void HealingBunny::draw(stage::Canvas& canvas) const {
   drawFigure(canvas, figure, number * 50, frame() > 1 ? anim::Pose{"hug", (frame() - 1) / 52.0} : anim::Pose{});
 }
 
+static constexpr int STROKED = 33;  // from here on it melts, and takes the hero along
+
 WarpCat::WarpCat(Maps& maps, const MapScreen::Thing& plan)
     : MapThing(maps, plan), figure(anim::Figure::animal("WarpCat", plan.number + 1)) {
   frames = 71;
   at(36, [this] { this->maps.warpID = number; });
-  at(40, [this] {
+  at(54, [this] {
     if (this->maps.player) this->maps.player->getWarp();
   });
-  at(58, [this] { this->maps.fader->go("fadeOut"); });
+  at(70, [this] { this->maps.fader->go("fadeOut"); });
   at(71, [this] { stop(); });
 }
 
@@ -88,9 +90,9 @@ void WarpCat::use(MapPlayer& hero) {
   hero.gesture();
   hero.facing = DOWN;
   stage::playSound("stroke");
-  go(2);
+  go(STROKED);
 }
 
 void WarpCat::draw(stage::Canvas& canvas) const {
-  drawFigure(canvas, figure, number * 41, frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - 1) / 45.0)} : anim::Pose{});
+  drawFigure(canvas, figure, number * 41, frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
 }

@@ -117,7 +117,7 @@ void MapPlayer::script() {
   switch (frame()) {
     case STEP + 5:
     case GESTURE + 1: bubble = false; break;
-    case WARPED: maps.warp(); [[fallthrough]];
+    case WARPED: maps.warp(), visible = false; [[fallthrough]];
     case STEPPED:
     case GESTURED:
     case HEALED: done(); break;

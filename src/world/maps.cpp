@@ -216,6 +216,7 @@ bool Maps::leads(const std::string& side) const { return screen && (worldAt(side
 // In the middle of a slide, or behind the curtain of a warp.
 void Maps::nextMap() {
   takeDown();
+  player->visible = true;  // a cat may have taken him
   lost = mapX == 0 && mapY == 0;
   if (lost && !warpTarget && moveMap != DOWN) {
     // The jungle's maze: up, left, up, right, right, for whoever can read the way.

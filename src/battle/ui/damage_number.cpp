@@ -119,18 +119,20 @@ std::shared_ptr<const stage::Bitmap> paint(const Look& look, double scale) {
     const Matrix place = Matrix::at(left - wide / 2 - look.size * 1.45, -look.size * 0.65, size, size);
     all.picture(anim::mark(look.mark), place);
   }
+  double widest = wide;
   if (!look.caption.empty()) {
     stage::TextStyle style{.size = small,
                            .colour = look.light,
                            .outline = look.rim,
                            .outlineWidth = 2.6,
                            .align = stage::TextStyle::centre};
+    widest = std::max(wide, stage::measureText(look.caption, style).width);
     kit::write(all, 0, -high / 2 - small * 0.75, look.caption, style);
   }
   // No larger than its ink, since it is stretched in every tick.
   const double edge = line + 4, up = look.size * 0.62 + edge + (look.caption.empty() ? 0 : small),
                down = look.size * 0.5 + edge;
-  const double side = wide / 2 + edge, mark = look.mark.empty() ? 0 : look.size * 1.45;
+  const double side = widest / 2 + edge, mark = look.mark.empty() ? 0 : look.size * 1.45;
   return stage::compose(all, {left - side - mark, -up, 2 * side + mark, up + down});
 }
 

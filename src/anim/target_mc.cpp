@@ -173,7 +173,7 @@ void TargetMC::seeShot(const Target& by, bool magic) {
 }
 
 // What gathers round whoever is about to cast a spell.
-void TargetMC::drawStrength(stage::Canvas& canvas) const {
+void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
   const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
   if (motion.casts - motion.first < 10 || part >= 1) return;
@@ -186,7 +186,7 @@ void TargetMC::drawStrength(stage::Canvas& canvas) const {
   scene.seed = unsigned(motion.first);
   scene.target = {{getX(1) - x, getY(1) - y}, {getX(2) - x, getY(2) - y}, {getX(4) - x, getY(4) - y}};
   canvas.push(stage::Matrix::at(0, 0, (isHero() ? 1 : -1) / scaleX, 1 / scaleY));
-  art->draw(canvas, 1 + part * (art->frames() - 1), scene, anim::EffectArt::front);
+  art->draw(canvas, 1 + part * (art->frames() - 1), scene, layer);
   canvas.pop();
 }
 
@@ -194,10 +194,11 @@ void TargetMC::draw(stage::Canvas& canvas) const {
   stage::Tint tint;
   if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
   if (freeze) tint.to = stage::rgb(0xa8e6f6), tint.share = 0.4f;
+  drawStrength(canvas, anim::EffectArt::behind);
   canvas.push({}, tint);
   view.draw(canvas, *this);
   canvas.pop();
-  drawStrength(canvas);
+  drawStrength(canvas, anim::EffectArt::front);
   for (const Shot& shot : shots) {
     if (!shot.seen()) continue;
     // Seen as its sender sees it: he is on the left.

@@ -67,7 +67,7 @@ class TargetMC : public TimelineClip {
   std::array<Shot, 6> shots;  // the last ones
   std::size_t nextShot = 0;
   void show(Mark& mark, const std::string& effect);
-  void drawStrength(stage::Canvas& canvas) const;
+  void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();
   void thaw();
   bool resting = false;

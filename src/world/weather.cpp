@@ -43,8 +43,8 @@ void drawSteam(stage::Canvas& canvas, const MapScreen& screen) {
     for (int i = 0; i < 5; ++i) {
       const double age = std::fmod(now / 130 + i / 5.0 + chimney.x * 0.37, 1), size = 0.35 + 0.9 * age;
       canvas.picture(theme.picture("puff"),
-                     stage::Matrix::at(chimney.x + 20 + 20 * age * age + 3 * std::sin(age * 7 + i), chimney.y - 2 - 44 * age,
-                                       size, size),
+                     stage::Matrix::at(chimney.x + 20 + 20 * age * age + 3 * std::sin(age * 7 + i),
+                                       chimney.y - 2 - 44 * age, size, size),
                      {float(std::min(1.0, 5 * age) * (1 - age) * 0.9)});
     }
   for (auto& fountain : art->places("fountain"))
@@ -100,6 +100,9 @@ void Waves::draw(stage::Canvas& canvas) const {
     if (auto landmark = maps.screen->landmarks.find(shown);
         landmark != maps.screen->landmarks.end() && landmark->second == "camp fire")
       drawSparks(canvas, theme, cell.x * CELL_WIDTH + 25, cell.y * CELL_HEIGHT - 2);
+    if (shown == 'o')  // marks for blocks pulse
+      canvas.picture(theme.picture("goal"), stage::Matrix::at(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT),
+                     {float(0.25 + 0.25 * std::sin(double(stage::ticks()) / 9 + i))}, stage::Blend::add);
     if (shown != '~' || open) continue;
     // Each time at another place, and only in some of the cells.
     const long now = stage::ticks() + i * 37;

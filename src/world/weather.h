@@ -18,8 +18,8 @@ class Weather : public stage::Clip {
 // Three sparks that rise from a fire here.
 void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y);
 
-// Small waves on water, bubbles on what is hot or foul, sparks over campfires, smoke over chimneys, drops
-// round fountains. All of it lies behind whoever walks here.
+// Small waves on water, bubbles on what is hot or foul, sparks over campfires, and the pulse of marks for blocks. smoke
+// over chimneys, drops round fountains. All of it lies behind whoever walks here.
 class Waves : public stage::Clip {
  public:
   explicit Waves(const Maps& maps) : Clip("waves"), maps(maps) { touchable = false; }

@@ -12,6 +12,7 @@ class Chance {
   int below(int n) { return n < 1 ? 0 : int(std::uint64_t(next()) * std::uint64_t(n) >> 32); }
   // From 0 up to, but never, 1.
   double part() { return next() / 4294967296.0; }
+  double between(double low, double high) { return low + part() * (high - low); }
   // True with this chance (0 to 1).
   bool with(double chance) { return part() < chance; }
 

@@ -91,6 +91,12 @@ bool usable(int tile) {
   return std::find(std::begin(codes), std::end(codes), tile) != std::end(codes);
 }
 
+// Only the right boots walk on it.
+bool needsBoots(int tile) {
+  return (tile == LILY && !Items::leafyboots->quantity) || (tile == LAVA && !Items::thermalboots->quantity) ||
+         (tile == CLOUD && !Items::wingedboots->quantity);
+}
+
 }  // namespace
 
 Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
@@ -379,10 +385,7 @@ bool Maps::tryNode(Cell from, const std::string& side) const {
 
 bool Maps::open(const Tiles& grid, Cell from, const std::string& side) {
   const int to = grid[std::size_t((from + stepTo(side)).index())], out = grid[std::size_t(from.index())];
-  if (to == WALL || usable(to)) return false;
-  if ((to == LILY && !Items::leafyboots->quantity) || (to == LAVA && !Items::thermalboots->quantity) ||
-      (to == CLOUD && !Items::wingedboots->quantity))
-    return false;
+  if (to == WALL || usable(to) || needsBoots(to)) return false;
   return !(to == LEDGE_SOUTH && side == UP) && !(out == LEDGE_SOUTH && side == DOWN) &&
          !(to == LEDGE_EAST && side == LEFT) && !(out == LEDGE_EAST && side == RIGHT);
 }
@@ -563,9 +566,7 @@ void Maps::highlight() {
   marker->x = cell.x * CELL_WIDTH, marker->y = cell.y * CELL_HEIGHT;
   pointer->x = at.x, pointer->y = at.y - 6;
   int tile = tileAt(cell);
-  bool boots = (tile == LILY && !Items::leafyboots->quantity) || (tile == LAVA && !Items::thermalboots->quantity) ||
-               (tile == CLOUD && !Items::wingedboots->quantity);
-  marker->blocked = tile == WALL || boots;
+  marker->blocked = tile == WALL || needsBoots(tile);
   if (marker->blocked) pointer->look = Pointer::BLOCKED;
   else if (tile == SIGN_SPOT || tile == FACED_SIGN || tile == PERSON) pointer->look = Pointer::TALK;
   else if (usable(tile)) pointer->look = Pointer::ACT;

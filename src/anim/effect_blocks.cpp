@@ -234,6 +234,7 @@ void fly(Brush& b) {
     Point from = l.starts ? Point{b.at.x + l.start.by.x * b.size, b.at.y + l.start.by.y * b.size} : start, to = b.at;
     from.x += dice.either() * l.wide / 2, from.y += dice.either() * l.high / 2;
     if (n > 1) to.x += dice.either() * 18 * b.size, to.y += dice.either() * 18 * b.size;
+    if (l.back) std::swap(from, to);
     auto place = [&](double u) {
       Point p = between(from, to, u);
       p.y -= l.far * 4 * u * (1 - u);

@@ -88,7 +88,10 @@ void TargetMC::animate(std::string_view label) {
     show(struck, "struck-" + element);
     if (struck.art) stage::playSound("element " + element);
   }
-  if (go(label)) return;
+  if (go(label)) {
+    if (anim::Motion::of(timeline, frame()).gathers()) stage::playSound("gather");
+    return;
+  }
   // A body without this motion lets the battle go on.
   if (label == self->dieAnim)
     dead();
@@ -176,7 +179,7 @@ void TargetMC::seeShot(const Target& by, bool magic) {
 void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
   const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
-  if (motion.casts - motion.first < 10 || part >= 1) return;
+  if (!motion.gathers() || part >= 1) return;
   Element::Id element = Element::NONE;
   if (isHero() && Battle::selectedSkill.spell) element = Battle::selectedSkill.spell->element;
   const anim::EffectArt* art = anim::EffectArt::find("charge-" + std::string(::value(element)));

@@ -175,14 +175,34 @@ void TargetMC::seeShot(const Target& by, bool magic) {
   shot.from = {sender->getX(2), sender->getY(2)};
 }
 
+// What the spell is made of that leaves its caster on this frame, as far as that is decided.
+Element::Id TargetMC::elementCast(int frame) const {
+  auto madeOf = [](const Spell* spell) { return spell ? spell->element : Element::NONE; };
+  if (isHero()) {
+    const Element::Id element = madeOf(Battle::selectedSkill.spell);
+    const Equip* weapon = static_cast<Player*>(self)->weapon;
+    return element == Element::WEAPON && weapon ? weapon->element : element;
+  }
+  const Script* script = timeline.at(frame);
+  for (const Step& call : script ? *script : Script{}) {
+    const auto* routine = call.op == Op::call ? static_cast<Foe*>(self)->kind.routine(call.name) : nullptr;
+    if (!routine) continue;
+    for (const Step& step : routine->script) {
+      if (!step.hit.empty() && step.hit.front().element != Element::NONE) return step.hit.front().element;
+      if (step.op != Op::cast || step.names.size() != 1) continue;
+      for (const Spell& spell : Spells::all())
+        if (spell.MC == step.names.front()) return spell.element;
+    }
+  }
+  return Element::NONE;
+}
+
 // What gathers round whoever is about to cast a spell.
 void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
   const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
   if (!motion.gathers() || part >= 1) return;
-  Element::Id element = Element::NONE;
-  if (isHero() && Battle::selectedSkill.spell) element = Battle::selectedSkill.spell->element;
-  const anim::EffectArt* art = anim::EffectArt::find("charge-" + std::string(::value(element)));
+  const anim::EffectArt* art = anim::EffectArt::find("charge-" + std::string(::value(elementCast(motion.casts))));
   if (!art) art = anim::EffectArt::find("charge-none");
   if (!art) return;
   anim::EffectScene scene;

@@ -67,6 +67,7 @@ class TargetMC : public TimelineClip {
   std::array<Shot, 6> shots;  // the last ones
   std::size_t nextShot = 0;
   void show(Mark& mark, const std::string& effect);
+  Element::Id elementCast(int frame) const;
   void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();
   void thaw();

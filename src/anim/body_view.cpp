@@ -232,7 +232,7 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
                             clip.zombieMode};
     doing.grave = int(clip.field(Name("grave"))), doing.bubble = int(clip.field(Name("bubble"))),
     doing.circle = Global::circle;
-    if (motion.label.starts_with("item") && (motion.label == "itemcatch" ? progress > 0.25 : progress < 0.8))
+    if (motion.label.starts_with("item") && (motion.label == "itemcatch" ? progress > catches : progress < 0.8))
       doing.item = Global::itemIcon;
     doing.weary = doing.stands && clip.isHero() && clip.self->getHpPercent() <= 26;
     shown = &antics.dress(figure, doing, pose);

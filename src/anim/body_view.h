@@ -20,6 +20,7 @@ class BodyView {
  public:
   void draw(stage::Canvas& canvas, const TargetMC& clip);
   static bool strikesFromAfar(const TargetMC& clip);  // in what it does now
+  static constexpr double catches = 0.25;  // the part of the motion until food that was thrown is in the hand
 
  private:
   void dress(const TargetMC& clip);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "anim/anchors.h"
+#include "anim/icon_art.h"
 #include "anim/motion.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
@@ -213,6 +214,21 @@ void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer)
   canvas.pop();
 }
 
+// Food that a friend has thrown over, on its way into the hand.
+void TargetMC::drawFood(stage::Canvas& canvas) const {
+  const anim::Motion& motion = anim::Motion::of(timeline, frame());
+  const double part = motion.progress(frame()) / BodyView::catches;
+  const TargetMC* from = Battle::currentPlayer ? Battle::currentPlayer->graphic.get() : nullptr;
+  if (motion.label != "itemcatch" || part > 1 || !from || from == this || !Global::itemIcon) return;
+  constexpr double high = 70, size = 0.6;
+  const double right = (from->getX(2) - x) * (1 - part) + 24 * part,
+               down = (from->getY(2) - y) * (1 - part) + (getY(2) - y) * part - high * 4 * part * (1 - part);
+  canvas.push(stage::Matrix::at(0, 0, 1 / scaleX, 1 / scaleY));
+  canvas.picture(anim::emblem(Global::itemIcon),
+                 stage::Matrix::at(right, down, size, size, 360 * part) * stage::Matrix{1, 0, 0, 1, -25, -25});
+  canvas.pop();
+}
+
 void TargetMC::draw(stage::Canvas& canvas) const {
   stage::Tint tint;
   if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
@@ -222,6 +238,7 @@ void TargetMC::draw(stage::Canvas& canvas) const {
   view.draw(canvas, *this);
   canvas.pop();
   drawStrength(canvas, anim::EffectArt::front);
+  drawFood(canvas);
   for (const Shot& shot : shots) {
     if (!shot.seen()) continue;
     // Seen as its sender sees it: he is on the left.

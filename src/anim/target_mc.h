@@ -68,6 +68,7 @@ class TargetMC : public TimelineClip {
   std::size_t nextShot = 0;
   void show(Mark& mark, const std::string& effect);
   Element::Id elementCast(int frame) const;
+  void drawFood(stage::Canvas& canvas) const;
   void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();
   void thaw();

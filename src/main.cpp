@@ -1,4 +1,5 @@
 #include "shell/main.h"
+
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/window.h"

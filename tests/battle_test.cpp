@@ -498,7 +498,8 @@ TEST_F(BattleRules, SomeEffectsDoMoreThanHit) {
   };
   auto lost = [&] { return 1e6 - foe().realHP; };
   const Case cases[] = {
-      {"teradrill", true, false, [&] { foe().buffs[Stats::DEFENCE] = foe().buffs[Stats::MAGIC_DEFENCE] = 50; }, lost, 0},
+      {"teradrill", true, false, [&] { foe().buffs[Stats::DEFENCE] = foe().buffs[Stats::MAGIC_DEFENCE] = 50; }, lost,
+       0},
       {"soularrow", true, false, [&] { foe().buffs[Stats::EVADE] = 150, vuza().buffs[Stats::ATTACK] = 160; },
        [&] { return vuza().buffs[Stats::EVADE] + vuza().buffs[Stats::ATTACK]; }, 310},
       {"manadrain", false, true, [&] { vuza().realMP = 7; }, [&] { return vuza().realMP; }, 3},
@@ -513,7 +514,8 @@ TEST_F(BattleRules, SomeEffectsDoMoreThanHit) {
        [&] { return 10 * vuza().dead + vuza().status[S::MORALE] + vuza().status[S::CURSE]; }, 10},
       {"sacrifice", true, false, [&] { vuza().status[S::CURSE] = 3, vuza().status[S::AUTOLIFE] = 1; },
        [&] { return 10 * vuza().dead + vuza().status[S::CURSE]; }, 13},
-      {"remedy", false, false, [&] { foe().realHP = 1, foe().hit2HP = 9; }, [&] { return std::round(foe().realHP / 1e5); }, 2},
+      {"remedy", false, false, [&] { foe().realHP = 1, foe().hit2HP = 9; },
+       [&] { return std::round(foe().realHP / 1e5); }, 2},
       {"snow", false, true, [] {}, [&] { return foe(1).realHP < 1e6 && zari.realHP < 1e6; }, 1},
   };
   for (const Case& one : cases) {
@@ -653,7 +655,8 @@ TEST_F(BattleRules, AnEndlessBattleCountsItsWaves) {
 TEST_F(BattleRules, ARoundGoesInItsOrder) {
   begin({&vuza(), Players::player1, Players::player2, Players::player3}, {{{"SlimeGreen", 1}}});
   settle();
-  for (Target* one : std::initializer_list<Target*>{&vuza(), Players::player1, Players::player2, Players::player3, &foe()}) {
+  for (Target* one :
+       std::initializer_list<Target*>{&vuza(), Players::player1, Players::player2, Players::player3, &foe()}) {
     plain(*one);
     one->immortal = true;
     one->status[Status::CURSE] = one->status[Status::MORALE] = 5;

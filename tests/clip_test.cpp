@@ -100,8 +100,12 @@ TEST_F(Ticks, ThePointerMeetsTheTopmostThingAndReachesTheButtonAboveIt) {
   Clip& curtain = film("curtain", 1);
   curtain.hitBox = {0, 0, 100, 40};
   curtain.touchable = false;
-  for (auto [event, word] : {std::pair{&Clip::onPress, "press "}, {&Clip::onRelease, "release "}, {&Clip::onClick, "click "},
-                             {&Clip::onEnter, "enter "}, {&Clip::onLeave, "leave "}, {&Clip::onLongPress, "long "}})
+  for (auto [event, word] : {std::pair{&Clip::onPress, "press "},
+                             {&Clip::onRelease, "release "},
+                             {&Clip::onClick, "click "},
+                             {&Clip::onEnter, "enter "},
+                             {&Clip::onLeave, "leave "},
+                             {&Clip::onLongPress, "long "}})
     button.*event = [this, word = std::string(word)] { told += word; };
   ticks(1);
   stage::Point on = caption.toCanvas({20, 20}), off{5, 5};

@@ -63,10 +63,15 @@ TEST_F(Field, KeysAndClicksWalkTheSameWayOverTwoScreens) {
   play("map 13 12 4\nkey right 45");
   for (int i = 0; i < 30; ++i) stage::tick();
   play("expect Maps.screen=13");  // keys are off
-  play("walk 13 4\nwait 40\nexpect Maps.screen=14\nexpect Maps.y=4\nexpect Maps.busy=0\nwalk 3 4\nexpect Maps.facing=up\nexpect Maps.talking=true");
+  play(
+      "walk 13 4\nwait 40\nexpect Maps.screen=14\nexpect Maps.y=4\nexpect Maps.busy=0\nwalk 3 4\nexpect "
+      "Maps.facing=up\nexpect Maps.talking=true");
   Options::keyboard = true;
-  play("map 13 12 4\nkey right 9\nwait 40\nexpect Maps.screen=14\nexpect Maps.x=0\nexpect Maps.y=4\nexpect Maps.busy=0");
-  play("key left 2\nwait 40\nexpect Maps.screen=13\nexpect Maps.x=13\nkey up 2\nwait 12\nexpect Maps.y=4\nexpect Maps.facing=up");
+  play(
+      "map 13 12 4\nkey right 9\nwait 40\nexpect Maps.screen=14\nexpect Maps.x=0\nexpect Maps.y=4\nexpect Maps.busy=0");
+  play(
+      "key left 2\nwait 40\nexpect Maps.screen=13\nexpect Maps.x=13\nkey up 2\nwait 12\nexpect Maps.y=4\nexpect "
+      "Maps.facing=up");
   // Nothing lies in the west, so nobody leaves there.
   play("map 13 0 5\nkey left 30\nexpect Maps.x=0\nexpect Maps.screen=13");
 }
@@ -126,12 +131,15 @@ TEST_F(Field, ALeverOpensADoorAndClosesItAgain) {
 }
 
 TEST_F(Field, ToolsKeysAndTorches) {
-  lay(13, "place: 1 6\nlit: event OPEN_RUIN_DOOR\n", {}, "tree0 3 3\nkey0 5 3 copperkey\ntorch0 7 3\nped0 9 3 133 egg take\n");
+  lay(13, "place: 1 6\nlit: event OPEN_RUIN_DOOR\n", {},
+      "tree0 3 3\nkey0 5 3 copperkey\ntorch0 7 3\nped0 9 3 133 egg take\n");
   play("map 13 3 5\nwalk 3 3\nwait 60");
   EXPECT_EQ(tile(3, 3), TREE);
   Items::axe->quantity = Items::candle->quantity = Items::find("copperkey")->quantity = 1;
   const int eggs = Items::find("egg")->quantity;
-  play("walk 3 3\nwait 60\nwalk 5 3\nwait 60\nwalk 7 3\nwait 60\nwalk 9 3\nwait 30\nexpect Maps.busy=0\nexpect Events.OPEN_RUIN_DOOR=true");
+  play(
+      "walk 3 3\nwait 60\nwalk 5 3\nwait 60\nwalk 7 3\nwait 60\nwalk 9 3\nwait 30\nexpect Maps.busy=0\nexpect "
+      "Events.OPEN_RUIN_DOOR=true");
   EXPECT_EQ(tile(3, 3), FREE);
   EXPECT_EQ(tile(5, 3), FREE);
   EXPECT_EQ(tile(7, 3), WALL);
@@ -141,11 +149,14 @@ TEST_F(Field, ToolsKeysAndTorches) {
 }
 
 TEST_F(Field, AFoeFightsOnceAndIsBackAfterAChangeOfArea) {
-  lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\nbattle 1: SlimeGreen:1\n", {}, "foe0 4 3 SlimeGreen returns\nfoe1 8 8 unseen\n");
+  lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\nbattle 1: SlimeGreen:1\n", {},
+      "foe0 4 3 SlimeGreen returns\nfoe1 8 8 unseen\n");
   lay(14, "place: 2 6\n", {}, "");
   pilot::autoOn = true;
   for (Player* hero : Players::PLAYERS) hero->base[Stats::ATTACK] = 5000;
-  play("map 13 2 3\nwalk 4 3\nuntil Game.mode=battle 60\nuntil Game.mode=map 4000\nwait 20\nexpect Maps.x=3\nexpect Maps.busy=0");
+  play(
+      "map 13 2 3\nwalk 4 3\nuntil Game.mode=battle 60\nuntil Game.mode=map 4000\nwait 20\nexpect Maps.x=3\nexpect "
+      "Maps.busy=0");
   EXPECT_EQ(Maps::foeData[13][0], Maps::RETURNS);
   EXPECT_EQ(tile(4, 3), FREE);
   play("walk 8 8\nuntil Game.mode=battle 60\nuntil Game.mode=map 4000\nwait 20\nexpect Maps.y=8");
@@ -185,7 +196,9 @@ TEST_F(Field, TwoScenesAtOnceComeOneAfterTheOther) {
   int pages = 0;
   while (Game::maps->menu.isTalking() && ++pages < 20) play("press 500,300\nwait 2");
   EXPECT_EQ(pages, 4);
-  play("expect Maps.busy=0\nwalk 5 3\nexpect Maps.talking=true\nexpect Maps.busy=1\npress 500,300\npress 500,300\nexpect Maps.busy=0");
+  play(
+      "expect Maps.busy=0\nwalk 5 3\nexpect Maps.talking=true\nexpect Maps.busy=1\npress 500,300\npress "
+      "500,300\nexpect Maps.busy=0");
   play("map 13 4 3\nexpect Maps.talking=false\nwalk 5 3\nexpect Maps.talking=false");
 }
 
@@ -270,7 +283,8 @@ TEST_F(Field, WhoeverWandersAboutNeverGetsStuck) {
     }
     stage::tick();
     held = field.busy && !field.menu.isTalking() ? held + 1 : 0;
-    ASSERT_LT(held, 200) << "on screen " << field.screenNo() << ", at " << field.player->cell.x << ", " << field.player->cell.y;
+    ASSERT_LT(held, 200) << "on screen " << field.screenNo() << ", at " << field.player->cell.x << ", "
+                         << field.player->cell.y;
     ASSERT_GE(field.busy, 0);
   }
   Debug::skipBattles = false;

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "anim/figure.h"
-#include "anim/poses.h"
 #include "anim/icon_art.h"
+#include "anim/poses.h"
 #include "data/reader.h"
 #include "stage/content.h"
 #include "stage/log.h"

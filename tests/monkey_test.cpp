@@ -30,8 +30,8 @@ TEST(Monkey, BreaksNothing) {
       last = line;
       ASSERT_TRUE(player.run(line)) << player.error;
     };
-    for (const std::string line : {"newgame", "read", "party Vuza:20 Zari:20 Duzeror:20 Zeviz:20", "debug items",
-                                   "debug money", "debug AP"})
+    for (const std::string line :
+         {"newgame", "read", "party Vuza:20 Zari:20 Duzeror:20 Zeviz:20", "debug items", "debug money", "debug AP"})
       play(line);
     play("map " + std::to_string(seed * 15));
     for (int i = 0; i < 4000 && stage::logCount() == logged; ++i) {

@@ -36,7 +36,8 @@ class EffectSheet {
     Game::startBattle();
     pass(200);
     Battle::end = true;  // nobody acts but whom we let
-    for (auto& clip : root().children()) clip->visible = clip.get() == Battle::stage->parent() || clip.get() == Battle::stage.get();
+    for (auto& clip : root().children())
+      clip->visible = clip.get() == Battle::stage->parent() || clip.get() == Battle::stage.get();
     Battle::menu->visible = false;
     int page = 0;
     std::vector<const Timeline*> some;

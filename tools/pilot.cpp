@@ -15,10 +15,8 @@
 int main(int count, char** words) {
   std::string script, profile;
   for (int i = 1; i < count; ++i) {
-    if (!std::strcmp(words[i], "--profile") && i + 1 < count)
-      profile = words[++i];
-    else
-      script = words[i];
+    if (!std::strcmp(words[i], "--profile") && i + 1 < count) profile = words[++i];
+    else script = words[i];
   }
   if (script.empty()) {
     std::cerr << "pilot [--profile DIR] SCRIPT\n";

@@ -1,5 +1,5 @@
-// The four anchor points of every figure, as its picture marks them: where it stands, its middle, where marks go, and the
-// place above its head. The rules need them without drawing anything.
+// The four anchor points of every figure, as its picture marks them: where it stands, its middle, where marks go, and
+// the place above its head. The rules need them without drawing anything.
 #pragma once
 #include <array>
 #include <string>

@@ -177,8 +177,8 @@ struct Brush : EffectBrush {
     if (alpha < 0.01 || scale < 0.01) return;
     double fine = 0.25;
     while (fine < scale * 0.9 && fine < shape.most) fine *= 2;
-    canvas.image(canvas.bitmap(shape.drawing(drawing), fine * canvas.pixelsPerUnit()), place, {float(std::min(1.0, alpha))},
-                 shape.light || line.add ? Blend::add : Blend::normal, true);
+    canvas.image(canvas.bitmap(shape.drawing(drawing), fine * canvas.pixelsPerUnit()), place,
+                 {float(std::min(1.0, alpha))}, shape.light || line.add ? Blend::add : Blend::normal, true);
   }
   // Somewhere round the place.
   Point spread(Dice& dice) const {

@@ -25,7 +25,7 @@ class Motion {
   int outFrom = -1;
   // One that charges without a run of its own in the clip is with its target on this frame.
   int meets = -1;
-  int casts = -1;  // the frame on which a spell leaves its caster
+  int casts = -1;                                       // the frame on which a spell leaves its caster
   bool gathers() const { return casts - first >= 10; }  // strength, until then
   Pose at(int frame) const;
   double progress(int frame) const { return last > first ? double(frame - first) / (last - first) : 0; }

@@ -217,7 +217,8 @@ void Button::draw(Canvas& canvas) const {
   TextStyle style = onButton(ground, textSize);
   if (!enabled) style.colour = stage::rgb(0xe9e9f2);
   if (iconSize)  // one line beside a large icon
-    if (double wide = stage::measureText(caption, style).width; wide > room.width) style.size *= 0.96 * room.width / wide;
+    if (double wide = stage::measureText(caption, style).width; wide > room.width)
+      style.size *= 0.96 * room.width / wide;
   writeIn(canvas, room, caption, style);
 }
 

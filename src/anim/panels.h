@@ -63,7 +63,7 @@ class Button : public stage::Clip {
   Button(double width, double height, std::string caption = {}, std::string tone = "blue");
   std::string caption, tone;
   stage::Picture icon;  // 50 x 50, at the left of the caption; in the middle without one
-  double iconSize = 0;    // 0: as high as its face
+  double iconSize = 0;  // 0: as high as its face
   double textSize = 14;
   bool enabled = true;
   bool chosen = false;  // stays lit

@@ -1,5 +1,5 @@
-// Plays the words in which clips and foes are told. Branches and loops are the same for all; what a step does and what a
-// question is answered with is up to whoever plays.
+// Plays the words in which clips and foes are told. Branches and loops are the same for all; what a step does and what
+// a question is answered with is up to whoever plays.
 #pragma once
 #include "data/script.h"
 #include "stage/chance.h"

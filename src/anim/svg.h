@@ -21,7 +21,7 @@ struct Element {
   bool has(std::string_view name) const;
   std::vector<double> numbers(std::string_view name) const;
   double number(std::string_view name, double otherwise = 0) const;  // the first one
-  const Element* find(std::string_view id) const;  // itself or whatever lies in it
+  const Element* find(std::string_view id) const;                    // itself or whatever lies in it
 };
 
 // A file of content/, read once.

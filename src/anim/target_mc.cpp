@@ -43,7 +43,7 @@ TargetMC::TargetMC(const Timeline& shown, Target& combatant)
   monster = combatant.monster;
   zombieMode = playerNo && !combatant.isPlayer;
   // The cat gods are ridden by figures that play motions of their own.
-  const char* rider = name == "GodA" || name == "GodB"             ? "catgodnaked_1150"
+  const char* rider = name == "GodA" || name == "GodB"           ? "catgodnaked_1150"
                       : name == "Creator" || name == "Destroyer" ? "catgodmounted_1166"
                                                                  : nullptr;
   if (rider)
@@ -94,10 +94,8 @@ void TargetMC::animate(std::string_view label) {
     return;
   }
   // A body without this motion lets the battle go on.
-  if (label == self->dieAnim)
-    dead();
-  else
-    k();
+  if (label == self->dieAnim) dead();
+  else k();
 }
 
 void TargetMC::k() {
@@ -124,10 +122,8 @@ void TargetMC::dead() {
   }
   auto* hero = static_cast<Player*>(self);
   hero->slime = Player::HERO;
-  if (hero->has(Status::AUTOLIFE))
-    hero->revive();
-  else
-    done();
+  if (hero->has(Status::AUTOLIFE)) hero->revive();
+  else done();
 }
 
 void TargetMC::stand() {
@@ -231,7 +227,8 @@ void TargetMC::drawFood(stage::Canvas& canvas) const {
 
 void TargetMC::draw(stage::Canvas& canvas) const {
   stage::Tint tint;
-  if (struck.seen()) tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
+  if (struck.seen())
+    tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
   if (freeze) tint.to = stage::rgb(0xa8e6f6), tint.share = 0.4f;
   drawStrength(canvas, anim::EffectArt::behind);
   canvas.push({}, tint);
@@ -314,8 +311,7 @@ void TargetMC::swap() {
     // Its statuses have kept its place, whatever has come and gone meanwhile.
     if (const int place = self->statusDisplay ? self->statusDisplay->depth() : depth(); place > depth())
       setDepth(place - 1);
-    else
-      setDepth(place);
+    else setDepth(place);
     swapped = false;
   }
 }
@@ -335,37 +331,50 @@ void TargetMC::call(Name routine, int argument) {
     return k();
   }
   auto* hero = static_cast<Player*>(self);
-  if (name == "castSpell")
-    hero->castSpell();
-  else if (name == "eatItem")
-    hero->slime == Player::SLIME_FORM ? k() : void(hero->eatItem());
-  else if (name == "passItem")
-    hero->passItem();
-  else if (name == "throwItem")
-    hero->throwItem();
-  else if (name == "setEquipGraphics")
-    hero->setEquipGraphics();
-  else if (!hero->hitStep(name, argument))
-    stage::log(self->graphicType, " calls ", name, ", which no hero has");
+  if (name == "castSpell") hero->castSpell();
+  else if (name == "eatItem") hero->slime == Player::SLIME_FORM ? k() : void(hero->eatItem());
+  else if (name == "passItem") hero->passItem();
+  else if (name == "throwItem") hero->throwItem();
+  else if (name == "setEquipGraphics") hero->setEquipGraphics();
+  else if (!hero->hitStep(name, argument)) stage::log(self->graphicType, " calls ", name, ", which no hero has");
 }
 
 void TargetMC::perform(const Step& step) {
   auto number = [&](std::size_t i, double otherwise = 0) { return int(value(step, i, otherwise)); };
   switch (step.op) {
-    case Op::init: init(); break;
-    case Op::k: k(); break;
-    case Op::ks: ks(); break;
+    case Op::init:
+      init();
+      break;
+    case Op::k:
+      k();
+      break;
+    case Op::ks:
+      ks();
+      break;
     case Op::kd:
       if (!drainage()) k();
       break;
-    case Op::done: done(); break;
-    case Op::dead: dead(); break;
-    case Op::stand: stand(); break;
+    case Op::done:
+      done();
+      break;
+    case Op::dead:
+      dead();
+      break;
+    case Op::stand:
+      stand();
+      break;
     case Op::idle:
-    case Op::bow: break;  // the figure sees from this clip who it is and what it does
-    case Op::run: run(); break;
-    case Op::home: resetXY(); break;
-    case Op::swap: swap(); break;
+    case Op::bow:
+      break;  // the figure sees from this clip who it is and what it does
+    case Op::run:
+      run();
+      break;
+    case Op::home:
+      resetXY();
+      break;
+    case Op::swap:
+      swap();
+      break;
     case Op::rev: {
       double by = value(step, 0, 1);
       X = -X / by;
@@ -388,16 +397,27 @@ void TargetMC::perform(const Step& step) {
     case Op::cat:
       if (RiderClip* rider = riderOf(*this)) rider->animate(step.name);
       break;
-    case Op::eye1: setField(Name("eye1"), number(0)); break;
-    case Op::eye2: setField(Name("eye2"), number(0)); break;
+    case Op::eye1:
+      setField(Name("eye1"), number(0));
+      break;
+    case Op::eye2:
+      setField(Name("eye2"), number(0));
+      break;
     case Op::cleanEyes:
       setField(Name("eye1"), 6 + chance().below(2));
       setField(Name("eye2"), 6 + chance().below(2));
       break;
-    case Op::own: Text::own(Lines(step.id), playerNo); break;
-    case Op::miss: DamageNumber::displayDamage(DamageNumber::MISS, 0, *self); break;
-    case Op::drainage: drainage(); break;
-    default: TimelineClip::perform(step);
+    case Op::own:
+      Text::own(Lines(step.id), playerNo);
+      break;
+    case Op::miss:
+      DamageNumber::displayDamage(DamageNumber::MISS, 0, *self);
+      break;
+    case Op::drainage:
+      drainage();
+      break;
+    default:
+      TimelineClip::perform(step);
   }
 }
 
@@ -424,13 +444,18 @@ void RiderClip::perform(const Step& step) {
         if (body()) body()->k();
       }
       break;
-    case Op::ks: go("stand"); break;
+    case Op::ks:
+      go("stand");
+      break;
     case Op::dead:
       stop();
       if (body()) body()->dead();
       break;
-    case Op::done: stop(); break;
-    default: TimelineClip::perform(step);
+    case Op::done:
+      stop();
+      break;
+    default:
+      TimelineClip::perform(step);
   }
 }
 

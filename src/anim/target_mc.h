@@ -1,5 +1,5 @@
-// The body of a combatant on the battle stage. It holds the battle while a motion runs, runs to its target and back, and
-// calls its owner's actions at the moment when they land.
+// The body of a combatant on the battle stage. It holds the battle while a motion runs, runs to its target and back,
+// and calls its owner's actions at the moment when they land.
 #pragma once
 #include <array>
 #include <string>
@@ -14,7 +14,7 @@ class TargetMC : public TimelineClip {
 
   Target* const self;
   bool busy = true;
-  bool freeze = false;      // shown in ice
+  bool freeze = false;                   // shown in ice
   Element::Id struckBy = Element::NONE;  // of the last blow
   std::string lastAnim;
   int playerNo = 0;         // heroes, and their doubles

@@ -41,28 +41,49 @@ void TimelineClip::setField(Name wanted, double value) {
 double TimelineClip::answer(const Ask& ask) {
   switch (ask.fact) {
     case Fact::own:
-    case Fact::clip: return field(ask.name);
-    case Fact::variant: return monster;
-    case Fact::action: return action == ask.name;
-    case Fact::chance: return chance().part();
-    default: return battleFact(ask, owner(), dynamic_cast<TargetMC*>(this));
+    case Fact::clip:
+      return field(ask.name);
+    case Fact::variant:
+      return monster;
+    case Fact::action:
+      return action == ask.name;
+    case Fact::chance:
+      return chance().part();
+    default:
+      return battleFact(ask, owner(), dynamic_cast<TargetMC*>(this));
   }
 }
 
 void TimelineClip::perform(const Step& step) {
   auto number = [&](std::size_t i, double otherwise = 0) { return int(value(step, i, otherwise)); };
   switch (step.op) {
-    case Op::stop: stop(); break;
-    case Op::go: Clip::go(step.frame); break;
-    case Op::park: Clip::go(step.frame, false); break;
-    case Op::goaction: go(action); break;
-    case Op::pick: Clip::go(number(chance().below(int(step.values.size())))); break;
-    case Op::rnd: Clip::go(frame() + chance().below(number(0))); break;
-    case Op::frame: Clip::go(number(0), false); break;
-    case Op::still: break;  // pictures are kept anyway
+    case Op::stop:
+      stop();
+      break;
+    case Op::go:
+      Clip::go(step.frame);
+      break;
+    case Op::park:
+      Clip::go(step.frame, false);
+      break;
+    case Op::goaction:
+      go(action);
+      break;
+    case Op::pick:
+      Clip::go(number(chance().below(int(step.values.size()))));
+      break;
+    case Op::rnd:
+      Clip::go(frame() + chance().below(number(0)));
+      break;
+    case Op::frame:
+      Clip::go(number(0), false);
+      break;
+    case Op::still:
+      break;  // pictures are kept anyway
     case Op::vol:
     case Op::altSound:
-    case Op::mouse: break;
+    case Op::mouse:
+      break;
     case Op::cast:
       if (!step.names.empty()) SpellMC::cast(step.names[chance().below(int(step.names.size()))].text(), owner());
       break;
@@ -84,7 +105,9 @@ void TimelineClip::perform(const Step& step) {
       if (step.ask.fact == Fact::own) setField(step.ask.name, own);
       break;
     }
-    case Op::call: call(step.name, number(0)); break;
+    case Op::call:
+      call(step.name, number(0));
+      break;
     default:
       if (!performCommon(step, [&](std::size_t i, double otherwise) { return value(step, i, otherwise); }))
         stage::log(name, " can't do step ", int(step.op), " of line ", step.line);

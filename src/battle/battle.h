@@ -26,7 +26,7 @@ struct Entry {
   std::string kind;
   int level = 1;
   double x = 0, y = 0;
-  int scale = 0;  // percent; 0: the kind's own size
+  int scale = 0;             // percent; 0: the kind's own size
   std::vector<int> later{};  // its levels in the second and third round of the story, which lift all foes
 };
 struct Wave {

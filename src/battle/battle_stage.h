@@ -1,5 +1,5 @@
-// The stage of a battle: background, bodies and spell effects. Its pump, asked once a tick, lets the battle take its next
-// step when nobody is busy.
+// The stage of a battle: background, bodies and spell effects. Its pump, asked once a tick, lets the battle take its
+// next step when nobody is busy.
 #pragma once
 #include <vector>
 

@@ -217,14 +217,18 @@ double Foe::answer(const Ask& ask) {
       auto found = fields.find(ask.name.id());
       return found == fields.end() ? 0 : found->second;
     }
-    case Fact::clip: return graphic ? graphic->field(ask.name) : 0;
-    case Fact::argument: return argument;
-    case Fact::unspawned: return unspawned;
+    case Fact::clip:
+      return graphic ? graphic->field(ask.name) : 0;
+    case Fact::argument:
+      return argument;
+    case Fact::unspawned:
+      return unspawned;
     // What one foe gives to all is as strong as the giver's own bonus makes it.
     case Fact::difBonus:
       if (Skills::user && !Skills::user->isPlayer) return static_cast<Foe*>(Skills::user)->difBonus;
       return difBonus;
-    default: return battleFact(ask, this, graphic.get());
+    default:
+      return battleFact(ask, this, graphic.get());
   }
 }
 
@@ -245,7 +249,9 @@ void Foe::perform(const Step& step) {
       const HitWords& words = step.hit.front();
       DamageObject hit;
       hit.type = step.op == Op::magic ? Stats::MAGIC_ATTACK : words.type;
-      auto given = [&](const Amount& amount, double otherwise) { return amount.given() ? this->amount(amount) : otherwise; };
+      auto given = [&](const Amount& amount, double otherwise) {
+        return amount.given() ? this->amount(amount) : otherwise;
+      };
       hit.damage = given(words.damage, step.op == Op::custom ? 0 : 30);
       if (step.op != Op::custom) hit.damage = std::isinf(hit.damage) ? hit.damage : whole(hit.damage);
       hit.element = words.anyElement ? Element::ELEMENTS[stage::rules.below(Element::COUNT)] : words.element;
@@ -264,15 +270,29 @@ void Foe::perform(const Step& step) {
       if (step.ask.fact == Fact::own && step.ask.name) fields[step.ask.name.id()] = dealt;
       break;
     }
-    case Op::slime: Skills::slimeAttack(); break;
-    case Op::slime2: Skills::slimeAttack2(); break;
-    case Op::pound: Skills::groundPound(number(0, 20)); break;
-    case Op::reach: Battle::targetType = Kind(step.id); break;
+    case Op::slime:
+      Skills::slimeAttack();
+      break;
+    case Op::slime2:
+      Skills::slimeAttack2();
+      break;
+    case Op::pound:
+      Skills::groundPound(number(0, 20));
+      break;
+    case Op::reach:
+      Battle::targetType = Kind(step.id);
+      break;
     case Op::target:
       switch (Aim(step.id)) {
-        case Aim::hero: Battle::selectedTarget = Battle::randomPlayer(); break;
-        case Aim::foe: Battle::selectedTarget = Battle::randomFoe(); break;
-        case Aim::self: Battle::selectedTarget = this; break;
+        case Aim::hero:
+          Battle::selectedTarget = Battle::randomPlayer();
+          break;
+        case Aim::foe:
+          Battle::selectedTarget = Battle::randomFoe();
+          break;
+        case Aim::self:
+          Battle::selectedTarget = this;
+          break;
         case Aim::slot:
         case Aim::place: {
           // In a small party nobody stands there, and the blow is left out.
@@ -293,9 +313,15 @@ void Foe::perform(const Step& step) {
       unspawned = !spawnFoe(kinds, number(0, level), number(1));
       break;
     }
-    case Op::buff: buff(Stats::Id(step.id), value(step, 0)); break;
-    case Op::give: Skills::giveStatus(this, Status::Id(step.id), number(0)); break;
-    case Op::heal: getHeal(value(step, 0), value(step, 1)); break;
+    case Op::buff:
+      buff(Stats::Id(step.id), value(step, 0));
+      break;
+    case Op::give:
+      Skills::giveStatus(this, Status::Id(step.id), number(0));
+      break;
+    case Op::heal:
+      getHeal(value(step, 0), value(step, 1));
+      break;
     case Op::sendheal: {
       DamageObject heal;
       heal.damage = value(step, 0);
@@ -322,17 +348,33 @@ void Foe::perform(const Step& step) {
           tail && !tail->dead && tail->graphic && tail->kind.clip->name == Name("Sandtail"))
         tail->graphic->animate(step.name.text());
       break;
-    case Op::ladder: climb(number(0)); break;
-    case Op::medal: Game::onDeathList.emplace_back(step.name.text()); break;  // once the battle is won
-    case Op::dies: dieAnim = step.name.text(); break;
-    case Op::nameless: nameless = true; break;
-    case Op::noflight: Game::fleeable = false; break;
-    case Op::background: Backgrounds::fadeTo(number(0)); break;
+    case Op::ladder:
+      climb(number(0));
+      break;
+    case Op::medal:
+      Game::onDeathList.emplace_back(step.name.text());
+      break;  // once the battle is won
+    case Op::dies:
+      dieAnim = step.name.text();
+      break;
+    case Op::nameless:
+      nameless = true;
+      break;
+    case Op::noflight:
+      Game::fleeable = false;
+      break;
+    case Op::background:
+      Backgrounds::fadeTo(number(0));
+      break;
     case Op::k:
       if (graphic) graphic->k();
       break;
-    case Op::set: assign(step, value(step, 0), this, graphic.get(), [&](Name name) -> double& { return fields[name.id()]; }); break;
-    case Op::call: call(step.name, number(0)); break;
+    case Op::set:
+      assign(step, value(step, 0), this, graphic.get(), [&](Name name) -> double& { return fields[name.id()]; });
+      break;
+    case Op::call:
+      call(step.name, number(0));
+      break;
     default:
       if (!performCommon(step, [&](std::size_t i, double otherwise) { return value(step, i, otherwise); }))
         stage::log(kind.name.text(), " can't do step ", int(step.op), " of line ", step.line);
@@ -362,7 +404,8 @@ void Foe::makeFoe(int slot, const FoeKind& called, int atLevel, int scale) {
   spawnedFoe = true;
   Foe* old = Battle::foes[slot];
   int depth = old->graphic->depth();
-  Foe* fresh = Battle::addFoe(std::make_unique<Foe>(called, atLevel, old->graphic->getX(1), old->graphic->getY(1), scale));
+  Foe* fresh =
+      Battle::addFoe(std::make_unique<Foe>(called, atLevel, old->graphic->getX(1), old->graphic->getY(1), scale));
   Battle::foes[slot] = fresh;
   if (Options::noGrinding) fresh->EXP = fresh->AP = fresh->gold = 0;
   if (fresh->graphic) fresh->graphic->setDepth(depth);

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "anim/script_player.h"
-#include "data/foe_kinds.h"
 #include "battle/target.h"
+#include "data/foe_kinds.h"
 
 struct Item;
 
@@ -20,8 +20,8 @@ class Foe : public Target, public ScriptPlayer {
   const FoeKind& kind;
   int AP = 0, SP = 0, EXP = 0, gold = 0;
   std::vector<std::pair<Item*, double>> dropList;  // chance in percent
-  bool gone = false;          // its death is done with, its place may be taken
-  bool unreplacable = false;  // but not this one's
+  bool gone = false;                               // its death is done with, its place may be taken
+  bool unreplacable = false;                       // but not this one's
   int difBonus = 0;
   bool isHard = false;
   int aggro = 0;
@@ -55,6 +55,6 @@ class Foe : public Target, public ScriptPlayer {
   double answer(const Ask& ask) override;
   void perform(const Step& step) override;
   std::vector<ScriptPlayer*> everybody() override;
-  int argument = 0;       // of the call: special1(2)
+  int argument = 0;        // of the call: special1(2)
   bool unspawned = false;  // the last summons found no place
 };

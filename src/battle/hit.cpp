@@ -34,12 +34,9 @@ DamageObject::DamageObject(const SpellStats& stats)
       ignoreDef(stats.ignoreDef) {}
 
 int Target::sendHit(DamageObject& hit) {
-  if (Spell::SUMMON)
-    hit.damage *= SaveData::summonPower;
-  else if (Spell::SUMMON2)
-    hit.damage *= SaveData::summonPower / 2;
-  else if (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK)
-    hit.damage *= getStat(hit.type);
+  if (Spell::SUMMON) hit.damage *= SaveData::summonPower;
+  else if (Spell::SUMMON2) hit.damage *= SaveData::summonPower / 2;
+  else if (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK) hit.damage *= getStat(hit.type);
   if (has(Status::BERSERK) && hit.berserkable) hit.damage *= 2.5;
   if (has(Status::BERSERK) && !isPlayer) hit.damage *= 1.5;
   hit.accuracy *= getStat(Stats::ACCURACY);
@@ -77,13 +74,18 @@ int Target::sendHit(DamageObject& hit) {
         all(isPlayer ? foes : heroes, middle);
       }
       break;
-    case ALL_ENEMY: all(isPlayer ? foes : heroes); break;
-    case ALL_ALLY: all(isPlayer ? heroes : foes); break;
+    case ALL_ENEMY:
+      all(isPlayer ? foes : heroes);
+      break;
+    case ALL_ALLY:
+      all(isPlayer ? heroes : foes);
+      break;
     case ALL:
       all(foes);
       all(heroes);
       break;
-    default: break;
+    default:
+      break;
   }
   return whole(double(sum));
 }
@@ -104,11 +106,20 @@ double elementDamage(Target& t, const DamageObject& hit, double damage, int& sty
     case Element::THUNDER:
       if (spends(Status::WET, 1.5) && !t.isPlayer) Medals::unlock("waterconducts");
       break;
-    case Element::DARK: spends(Status::WEAKEN, 1.5); break;
-    case Element::HOLY: spends(Status::CURSE, 1.5); break;
-    case Element::EARTH: spends(Status::TIRED, 1.5); break;
-    case Element::FIRE: spends(Status::WET, 0.5); break;
-    default: break;
+    case Element::DARK:
+      spends(Status::WEAKEN, 1.5);
+      break;
+    case Element::HOLY:
+      spends(Status::CURSE, 1.5);
+      break;
+    case Element::EARTH:
+      spends(Status::TIRED, 1.5);
+      break;
+    case Element::FIRE:
+      spends(Status::WET, 0.5);
+      break;
+    default:
+      break;
   }
   double resistance = t.getResistance(hit.element), share = hit.elementDegree / 100.0;
   if (resistance < 0 && t.isPlayer) Medals::unlock("resistance");
@@ -119,7 +130,7 @@ double elementDamage(Target& t, const DamageObject& hit, double damage, int& sty
 
 void countDamage(Target& t, int damage) {
   if (!t.isPlayer && t.lastAttacker && t.lastAttacker->isPlayer) {
-    static constexpr std::pair<int, const char*> steps[] = {{300, "d300"},       {3000, "d3k"},     {30000, "d30k"},
+    static constexpr std::pair<int, const char*> steps[] = {{300, "d300"},     {3000, "d3k"},    {30000, "d30k"},
                                                             {300000, "d300k"}, {3000000, "d3m"}, {30000000, "d30m"}};
     for (auto& [least, medal] : steps)
       if (damage >= least) Medals::unlock(medal);
@@ -148,20 +159,16 @@ void fall(Target& t, int damage, bool wasFrozen) {
     t.status[Status::FREEZE] = 0;
     if (t.graphic) t.graphic->freeze = false;
   }
-  if (t.isPlayer && static_cast<Player&>(t).slime == Player::SLIME_FORM)
-    static_cast<Player&>(t).unslimify();
-  else if (t.graphic)
-    t.graphic->animate(t.dieAnim);
+  if (t.isPlayer && static_cast<Player&>(t).slime == Player::SLIME_FORM) static_cast<Player&>(t).unslimify();
+  else if (t.graphic) t.graphic->animate(t.dieAnim);
   if (!t.isPlayer) {
     int points = static_cast<Foe&>(t).SP;
     DamageNumber::displayDamage(DamageNumber::SP, points, t);
     Battle::SP = std::min(Battle::maxSP, Battle::SP + points);
     if (Battle::menu) Battle::menu->updatePlayerBars();
   }
-  if (!t.has(Status::AUTOLIFE))
-    t.dispelAll();
-  else if (t.isPlayer)
-    Medals::unlock("survivedeath");
+  if (!t.has(Status::AUTOLIFE)) t.dispelAll();
+  else if (t.isPlayer) Medals::unlock("survivedeath");
   t.status[Status::SLIME] = t.status[Status::FREEZE] = 0;
 }
 
@@ -303,19 +310,16 @@ int Target::takeHit(DamageObject& hit) {
         realHP = 1;
         if (isPlayer) Medals::unlock("powerofcourage");
       }
-      if (realHP <= 0)
-        fall(*this, whole(damage), wasFrozen);
-      else
-        flinch(*this, damage);
-      if (isPlayer && !dead && static_cast<Player*>(this)->slime == Player::LANDED) static_cast<Player*>(this)->slimify();
+      if (realHP <= 0) fall(*this, whole(damage), wasFrozen);
+      else flinch(*this, damage);
+      if (isPlayer && !dead && static_cast<Player*>(this)->slime == Player::LANDED)
+        static_cast<Player*>(this)->slimify();
     }
   }
 
   if (!dead && shown) DamageNumber::displayStatus(effect, *this);
-  if (hit.statusOnly)
-    refreshStatus();
-  else
-    DamageNumber::displayDamage(style, damage, *this);
+  if (hit.statusOnly) refreshStatus();
+  else DamageNumber::displayDamage(style, damage, *this);
   refreshBars();
   return whole(damage);
 }

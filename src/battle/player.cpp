@@ -40,8 +40,8 @@ Player::Player(int number) {
 }
 
 Equip*& Player::slot(int pos) {
-  static constexpr Equip* HeroKit::* slots[] = {&HeroKit::weapon, &HeroKit::hat,    &HeroKit::armor,
-                                                &HeroKit::flair1, &HeroKit::flair2, &HeroKit::flair3};
+  static constexpr Equip* HeroKit::*slots[] = {&HeroKit::weapon, &HeroKit::hat,    &HeroKit::armor,
+                                               &HeroKit::flair1, &HeroKit::flair2, &HeroKit::flair3};
   return this->*slots[std::clamp(pos, 1, 6) - 1];
 }
 
@@ -81,7 +81,8 @@ void Player::levelUp() {
   setHPMP();
   grow(Stats::ATTACK, attackGrowth);
   grow(Stats::MAGIC_ATTACK, attackGrowth);
-  SaveData::summonPower = std::floor(defaultSummonPower * std::pow(summonGrowth, std::floor(Players::getAverageLevel())));
+  SaveData::summonPower =
+      std::floor(defaultSummonPower * std::pow(summonGrowth, std::floor(Players::getAverageLevel())));
   grow(Stats::DEFENCE, defenceGrowth);
   grow(Stats::MAGIC_DEFENCE, defenceGrowth);
   grow(Stats::EVADE, evadeGrowth);
@@ -159,10 +160,8 @@ void Player::initBattle(int place, int layer) {
 void Player::positionGraphic(int layer) {
   static constexpr double places[3][2] = {{170, 215}, {120, 275}, {70, 335}};
   auto& place = places[Battle::players.size() == 1 ? 1 : std::clamp(position, 0, 2)];
-  if (slime == SLIME_FORM)
-    createSlimeGraphic(place[0], place[1], layer);
-  else
-    createGraphic(place[0], place[1], layer);
+  if (slime == SLIME_FORM) createSlimeGraphic(place[0], place[1], layer);
+  else createGraphic(place[0], place[1], layer);
 }
 
 void Player::clearBattleVars() {
@@ -180,12 +179,9 @@ void Player::clearBattleVars() {
 
 void Player::slimify(int mode) {
   slime = SLIME_FORM;
-  if (dead)
-    slime = HERO;
-  else if (mode == 0)
-    SpellMC::cast("Slimify");
-  else
-    createSlimeGraphic();
+  if (dead) slime = HERO;
+  else if (mode == 0) SpellMC::cast("Slimify");
+  else createSlimeGraphic();
 }
 
 void Player::createSlimeGraphic(double x, double y, int layer) {
@@ -245,17 +241,23 @@ void Player::useItem(Item* item) {
   Global::itemIcon = item->icon;
   Battle::targetType = item->target;
   if (!graphic) return;
-  if (Battle::selectedTarget == this)
-    graphic->animate("itemeat");
-  else if (Battle::selectedTarget && !Battle::selectedTarget->isPlayer)
-    graphic->animate("itemthrow");
-  else
-    graphic->animate("itempass");
+  if (Battle::selectedTarget == this) graphic->animate("itemeat");
+  else if (Battle::selectedTarget && !Battle::selectedTarget->isPlayer) graphic->animate("itemthrow");
+  else graphic->animate("itempass");
 }
 
 // Items that act by their picture.
 namespace {
-enum Drink { dispelBad = 183, accuracy = 184, attack = 185, evade = 186, magic = 187, coffee = 188, vigour = 190, limitFood = 196 };
+enum Drink {
+  dispelBad = 183,
+  accuracy = 184,
+  attack = 185,
+  evade = 186,
+  magic = 187,
+  coffee = 188,
+  vigour = 190,
+  limitFood = 196
+};
 enum Thrown { bombIcon = 228, shurikenIcon = 239 };
 }  // namespace
 
@@ -266,7 +268,8 @@ void Player::passItem() {
     if (guest && guest->graphic) guest->graphic->animate("itemcatch");
   };
   if (item->icon == coffee) {
-    if (Battle::selectedTarget && Battle::selectedTarget->isPlayer) static_cast<Player*>(Battle::selectedTarget)->revive(33);
+    if (Battle::selectedTarget && Battle::selectedTarget->isPlayer)
+      static_cast<Player*>(Battle::selectedTarget)->revive(33);
   } else if (item->target == ONE_ALLY) {
     serve(Battle::selectedTarget);
   } else if (item->target == ALL_ALLY) {
@@ -291,7 +294,8 @@ bool Player::eatItem(Item* item) {
   double factor = 1;
   if (fighting && Battle::currentPlayer) {
     Equip* clothes = Battle::currentPlayer->armor;
-    if (clothes == Equips::casualshirt || clothes == Equips::shrinemaidendress || clothes == Equips::schooluniform) factor = 2;
+    if (clothes == Equips::casualshirt || clothes == Equips::shrinemaidendress || clothes == Equips::schooluniform)
+      factor = 2;
   }
   const bool healthy = getHpPercent() == 101, rested = getMpPercent() == 101;
   bool effect = true, motion = false;  // whether something has taken the clip over
@@ -317,14 +321,25 @@ bool Player::eatItem(Item* item) {
       getHeal(item->power * factor, 0);
       motion = true;
       break;
-    default: break;
+    default:
+      break;
   }
   switch (item->icon) {
-    case attack: buff(Stats::ATTACK, 70); break;
-    case magic: buff(Stats::MAGIC_ATTACK, 70); break;
-    case accuracy: buff(Stats::ACCURACY, 70); break;
-    case evade: buff(Stats::EVADE, 70); break;
-    case dispelBad: dispelBadStatus(); break;
+    case attack:
+      buff(Stats::ATTACK, 70);
+      break;
+    case magic:
+      buff(Stats::MAGIC_ATTACK, 70);
+      break;
+    case accuracy:
+      buff(Stats::ACCURACY, 70);
+      break;
+    case evade:
+      buff(Stats::EVADE, 70);
+      break;
+    case dispelBad:
+      dispelBadStatus();
+      break;
     case vigour:
       buff(Stats::HP, 70);
       getHeal(realHP / 2.0, 0);
@@ -339,7 +354,8 @@ bool Player::eatItem(Item* item) {
         refreshBars();
       }
       break;
-    default: break;
+    default:
+      break;
   }
   // Whatever doesn't heal must let go of the clip, or the battle waits for ever.
   if (!motion && graphic) graphic->k();
@@ -434,7 +450,8 @@ bool Player::hitStep(const std::string& name, int stage) {
   if (name == "revenge") hit.damage = revengeDamage(*this, *skill);
   drainableDamage = whole(drainableDamage + sendHit(hit) * step->drained);
   if (name == "legend" && stage == 2) Skills::giveStatus(this, Status::TIRED, 2);
-  if (step->nextTarget && Battle::selectedTarget && Battle::selectedTarget->dead) Battle::selectedTarget = Battle::randomFoe();
+  if (step->nextTarget && Battle::selectedTarget && Battle::selectedTarget->dead)
+    Battle::selectedTarget = Battle::randomFoe();
   if (name == "cleaver") resetLimit();
   return true;
 }
@@ -494,10 +511,8 @@ bool Player::autoSpell() {
       Spell::SUMMON2 = true;
       Battle::targetType = spell->target;
       bool atFoes = spell->target == ONE_ENEMY || spell->target == ALL_ENEMY || spell->target == CENTER_ENEMY;
-      if (atFoes)
-        Battle::selectedTarget = Battle::randomFoe();
-      else
-        Battle::selectedTarget = Battle::randomPlayer();
+      if (atFoes) Battle::selectedTarget = Battle::randomFoe();
+      else Battle::selectedTarget = Battle::randomPlayer();
       Skills::setUser(this);  // its effect is this hero's from the first frame on
       castSpell();
       return true;

@@ -1,5 +1,5 @@
-// A hero: what all four share. Levels, magic, the limit gauge, skills, six pieces of equipment and what they do, and all
-// that a hero does in battle.
+// A hero: what all four share. Levels, magic, the limit gauge, skills, six pieces of equipment and what they do, and
+// all that a hero does in battle.
 #pragma once
 #include <array>
 #include <string>

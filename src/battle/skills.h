@@ -1,5 +1,5 @@
-// What every skill, limit break, summon, thrown item and foe's spell does when its effect lands. Effect clips call them by
-// name at the frame where it lands: Skills::land("firestorm"), Skills::land("oak", 3).
+// What every skill, limit break, summon, thrown item and foe's spell does when its effect lands. Effect clips call them
+// by name at the frame where it lands: Skills::land("firestorm"), Skills::land("oak", 3).
 #pragma once
 #include <string_view>
 

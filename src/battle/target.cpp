@@ -82,10 +82,8 @@ void Target::removeGraphic() {
 
 void Target::refreshBars() {
   if (!Battle::menu) return;
-  if (isPlayer)
-    Battle::menu->updatePlayerBars();
-  else
-    Battle::menu->updateFoeBars();
+  if (isPlayer) Battle::menu->updatePlayerBars();
+  else Battle::menu->updateFoeBars();
 }
 
 void Target::refreshStatus() {

@@ -51,7 +51,8 @@ Line* find(Lines group, int index) {
 }
 
 bool fights(int hero) {
-  return std::any_of(Battle::players.begin(), Battle::players.end(), [&](const Player* one) { return one->playerNo == hero; });
+  return std::any_of(Battle::players.begin(), Battle::players.end(),
+                     [&](const Player* one) { return one->playerNo == hero; });
 }
 
 }  // namespace

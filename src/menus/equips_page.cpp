@@ -129,9 +129,11 @@ void EquipsPage::selectEquip(Equip& worn) {
   const bool none = std::none_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
   for (int i = 0; !none && i < int(icons.size()); ++i)
     if (!icons[std::size_t(i)])
-      cells.make<Drawn>([at = Box{51.0 * (i % columns), 51.0 * (i / columns), 50, 50}](stage::Canvas& canvas) {
-        kit::draw(canvas, "slot-empty", at);
-      }).setDepth(0);
+      cells
+          .make<Drawn>([at = Box{51.0 * (i % columns), 51.0 * (i / columns), 50, 50}](stage::Canvas& canvas) {
+            kit::draw(canvas, "slot-empty", at);
+          })
+          .setDepth(0);
   GUI::createIconMatrix(icons, columns, 0, 0, 1);
   if (none)
     list.make<Drawn>([](stage::Canvas& canvas) {

@@ -65,7 +65,8 @@ class GoalsPage : public MenuPage {
   }
   // How the first ones are found.
   void tellIfEmpty(const std::vector<Icon*>& icons, const char* key, const Box& place) {
-    if (std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; })) writeIn(place, text(key), kit::body(14));
+    if (std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; }))
+      writeIn(place, text(key), kit::body(14));
   }
   void showQuests();
   void initBestiary();
@@ -132,7 +133,8 @@ void GoalsPage::initBestiary() {
   }
   GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
   tellIfEmpty(icons, "goals.noFoes", {140, LINE - 4, 154, 40});
-  button("next", {22, LINE, 110, 34}, text("goals.page", {std::to_string(menu.bpage + 1) + "/" + std::to_string(pages)}), "gold",
+  button("next", {22, LINE, 110, 34},
+         text("goals.page", {std::to_string(menu.bpage + 1) + "/" + std::to_string(pages)}), "gold",
          [this] { initBestiary(); });
 }
 

@@ -99,7 +99,8 @@ class Statistic : public Symbol {
       kit::write(canvas, end, 2.5 + 8 * (1 - size), change, style);
       end -= stage::measureText(change, style).width + 4;
     }
-    if (panel.comparing && size == 1) end = std::min(end, std::max(86.0, 25 + stage::measureText(number, kit::body(14)).width));
+    if (panel.comparing && size == 1)
+      end = std::min(end, std::max(86.0, 25 + stage::measureText(number, kit::body(14)).width));
     auto style = kit::body(14 * size);
     style.align = stage::TextStyle::right;
     kit::write(canvas, end, 1.5 + 9 * (1 - size), number, style);

@@ -1,6 +1,6 @@
 // The screen of the overworld: the field, the strip below it with party and buttons, and whatever lies over them: talk,
-// rewards, tips, and the pages behind the buttons. At most one page is open, named by `currentMenu`; a press on the same
-// button closes it again. A new one is built whenever a game begins and after each battle.
+// rewards, tips, and the pages behind the buttons. At most one page is open, named by `currentMenu`; a press on the
+// same button closes it again. A new one is built whenever a game begins and after each battle.
 #pragma once
 #include <functional>
 #include <string>
@@ -29,14 +29,15 @@ class MapMenu : public stage::Clip {
   Maps* maps = nullptr;
 
   // ---- pages
-  // Whoever owns one adds it by its name: items skills stats equips forge players medals minimap goals save options quit,
-  // and "shop", which counters open. It is built into an empty clip whenever it opens, and removed when it closes.
+  // Whoever owns one adds it by its name: items skills stats equips forge players medals minimap goals save options
+  // quit, and "shop", which counters open. It is built into an empty clip whenever it opens, and removed when it
+  // closes.
   //   MapMenu::page("forge", [](MapMenu& menu, stage::Clip& page) { ... });
   static void page(const std::string& name, std::function<void(MapMenu&, stage::Clip&)> build);
   std::string currentMenu;
-  std::string shop;              // what the open one sells: "ITEM_SHOP_1"
+  std::string shop;                        // what the open one sells: "ITEM_SHOP_1"
   bool openMenu(const std::string& name);  // false if that closed it
-  void clearMenus();             // hides them all, but remembers which was open
+  void clearMenus();                       // hides them all, but remembers which was open
   void closeMenus();
   bool shows(const std::string& name) const { return currentMenu == name; }
   void showShop(const std::string& wares);
@@ -60,7 +61,8 @@ class MapMenu : public stage::Clip {
   void dropPages();
   void moreText();
 
-  // ---- rewards: what is gained; what was wanted and what is gained for it; what is wanted, and how much of it is there
+  // ---- rewards: what is gained; what was wanted and what is gained for it; what is wanted, and how much of it is
+  // there
   enum Treasure { GAIN = 1, EXCHANGE, WANTED };
   void showTreasure(const Goods& goods, Treasure mode = GAIN, const Goods& paid = {});
   bool showsTreasure() const;

@@ -1,4 +1,5 @@
-// The box in which people talk on the map, page by page: scenes with their pictures, townsfolk and their errands, signs.
+// The box in which people talk on the map, page by page: scenes with their pictures, townsfolk and their errands,
+// signs.
 #pragma once
 #include <deque>
 #include <string>

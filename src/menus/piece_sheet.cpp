@@ -59,6 +59,7 @@ void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
     for (auto& other : later)
       if (other.of == one.of && other.id == one.id) after = other.value;
     share(of, GUI::formatNumber(one.value) + "%",
-          after > one.value ? "+" + GUI::formatNumber(after - one.value) + "%" : "", one.value < 0 ? kit::bad : kit::text);
+          after > one.value ? "+" + GUI::formatNumber(after - one.value) + "%" : "",
+          one.value < 0 ? kit::bad : kit::text);
   }
 }

@@ -189,8 +189,8 @@ void SaveMenu::chooseFile(Clip& page) {
   found.resize(std::min<std::size_t>(found.size(), 6));
   std::vector<Question::Choice> choices;
   for (auto& [time, path] : found)
-    choices.push_back({"file" + std::to_string(choices.size() + 1), path.filename().string() + "   " + dateOf(time), "blue",
-                       [&page, path = path.string()] { load(page, path); }});
+    choices.push_back({"file" + std::to_string(choices.size() + 1), path.filename().string() + "   " + dateOf(time),
+                       "blue", [&page, path = path.string()] { load(page, path); }});
   choices.push_back({"cancel", text("word.cancel"), "red", {}});
   page.make<Question>(text("title.loadBackup"), "", choices);
 }

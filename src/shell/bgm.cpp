@@ -30,14 +30,37 @@ void begin() {
 }  // namespace
 
 static const std::string* find(std::string_view name) {
-#define TUNE(name) {#name, &name}
-  static const std::map<std::string_view, const std::string*> tunes{
-      TUNE(SILENCE), TUNE(BLOODY_BLOODLUST), TUNE(BLEEDING_FIGHT), TUNE(FIRST_SNOW), TUNE(NOSTALGIA),
-      TUNE(NOSTALGIA_PIANO), TUNE(CRYSTALIS_FANTASIA), TUNE(DERELICT_FACTORY), TUNE(DUSTBLOWN_TRAVELS), TUNE(ELFIN),
-      TUNE(ESTAVIUS_PIANO), TUNE(FAERIE_BREEZE), TUNE(FALLEN_BLOOD), TUNE(GLITCH_THEME), TUNE(INTO_COMBAT),
-      TUNE(OUTSIDE_BATTLEMENTS), TUNE(THE_ABANDONED), TUNE(VAN_AL_TAG_SHORT), TUNE(VAN_AL_TAG_LONG),
-      TUNE(WESHDOOR_CONCERT), TUNE(GAME_OVER), TUNE(VICTORY), TUNE(TRAILER_THEME), TUNE(ALT_BOSS_THEME),
-      TUNE(MEGA_BOSS_THEME), TUNE(BATTLE_AREA), TUNE(DARK_PLAYERS), TUNE(OLD_BOSS_THEME), TUNE(HYDRA_THEME)};
+#define TUNE(name) \
+  { #name, &name }
+  static const std::map<std::string_view, const std::string*> tunes{TUNE(SILENCE),
+                                                                    TUNE(BLOODY_BLOODLUST),
+                                                                    TUNE(BLEEDING_FIGHT),
+                                                                    TUNE(FIRST_SNOW),
+                                                                    TUNE(NOSTALGIA),
+                                                                    TUNE(NOSTALGIA_PIANO),
+                                                                    TUNE(CRYSTALIS_FANTASIA),
+                                                                    TUNE(DERELICT_FACTORY),
+                                                                    TUNE(DUSTBLOWN_TRAVELS),
+                                                                    TUNE(ELFIN),
+                                                                    TUNE(ESTAVIUS_PIANO),
+                                                                    TUNE(FAERIE_BREEZE),
+                                                                    TUNE(FALLEN_BLOOD),
+                                                                    TUNE(GLITCH_THEME),
+                                                                    TUNE(INTO_COMBAT),
+                                                                    TUNE(OUTSIDE_BATTLEMENTS),
+                                                                    TUNE(THE_ABANDONED),
+                                                                    TUNE(VAN_AL_TAG_SHORT),
+                                                                    TUNE(VAN_AL_TAG_LONG),
+                                                                    TUNE(WESHDOOR_CONCERT),
+                                                                    TUNE(GAME_OVER),
+                                                                    TUNE(VICTORY),
+                                                                    TUNE(TRAILER_THEME),
+                                                                    TUNE(ALT_BOSS_THEME),
+                                                                    TUNE(MEGA_BOSS_THEME),
+                                                                    TUNE(BATTLE_AREA),
+                                                                    TUNE(DARK_PLAYERS),
+                                                                    TUNE(OLD_BOSS_THEME),
+                                                                    TUNE(HYDRA_THEME)};
 #undef TUNE
   auto found = tunes.find(name);
   return found == tunes.end() ? nullptr : found->second;

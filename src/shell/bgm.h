@@ -1,5 +1,5 @@
-// The music: one tune at a time, each fading out before the next one fades in. Whoever wants a tune only names it; asking
-// for the one that is playing changes nothing.
+// The music: one tune at a time, each fading out before the next one fades in. Whoever wants a tune only names it;
+// asking for the one that is playing changes nothing.
 #pragma once
 #include <string>
 #include <string_view>
@@ -15,8 +15,8 @@ inline const std::string SILENCE = "Silence", BLOODY_BLOODLUST = "BloodyBloodlus
                          THE_ABANDONED = "TheAbandoned", VAN_AL_TAG_SHORT = "VanAlTag", VAN_AL_TAG_LONG = "VanAlTag2",
                          WESHDOOR_CONCERT = "WeshdoorConcert", GAME_OVER = "GameOver", VICTORY = "Victory",
                          TRAILER_THEME = "TrailerTheme", ALT_BOSS_THEME = ELFIN, MEGA_BOSS_THEME = "MegaBossTheme",
-                         BATTLE_AREA = "BattleMountainTheme", DARK_PLAYERS = "DarkPlayersTheme", OLD_BOSS_THEME = SILENCE,
-                         HYDRA_THEME = SILENCE;
+                         BATTLE_AREA = "BattleMountainTheme", DARK_PLAYERS = "DarkPlayersTheme",
+                         OLD_BOSS_THEME = SILENCE, HYDRA_THEME = SILENCE;
 
 inline bool randomize = false;  // the next tune begins somewhere in its first two thirds
 

@@ -15,7 +15,7 @@ inline bool skipBattles = false;     // touching a foe beats it
 inline bool trailerMode = false;     // no medals, no menu while somebody acts
 inline bool noMusic = false;
 inline bool& allSpells = Spells::debugAllSpells;  // skills keep their levels when a game begins
-inline bool weakFoes = false;  // three health points each
+inline bool weakFoes = false;                     // three health points each
 
 void display();  // once a tick: the pump of the battle, and the numbers of the overlay
 void setLevel(int levels, Player& hero);

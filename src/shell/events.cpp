@@ -20,7 +20,8 @@ void load() {
 
 Event* search(std::string_view name) {
   load();
-  auto found = std::find_if(ALL_EVENTS.begin(), ALL_EVENTS.end(), [&](const Event& event) { return event.name == name; });
+  auto found =
+      std::find_if(ALL_EVENTS.begin(), ALL_EVENTS.end(), [&](const Event& event) { return event.name == name; });
   return found == ALL_EVENTS.end() ? nullptr : &*found;
 }
 

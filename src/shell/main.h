@@ -1,4 +1,5 @@
-// The start of the game, and the way back to its title: the same steps each time, so that nothing of the last game stays.
+// The start of the game, and the way back to its title: the same steps each time, so that nothing of the last game
+// stays.
 #pragma once
 
 namespace Main {

@@ -44,12 +44,13 @@ std::string descriptionOf(const Thing& thing) {
 }
 
 std::string keyOf(const Thing& thing) {
-  return std::visit(Cases{[](std::monostate) { return std::string(); }, [](Target* who) { return who->graphicType; },
-                          [](const FoeKind* kind) { return std::string(kind->name.text()); },
-                          [](const Quest* quest) { return quest->name[ENGLISH]; }, [](const Note& note) { return note.name; },
-                          [](const Medal* medal) { return std::string(medal->id); },
-                          [](const auto* record) { return std::string(record->key); }},
-                    thing);
+  return std::visit(
+      Cases{[](std::monostate) { return std::string(); }, [](Target* who) { return who->graphicType; },
+            [](const FoeKind* kind) { return std::string(kind->name.text()); },
+            [](const Quest* quest) { return quest->name[ENGLISH]; }, [](const Note& note) { return note.name; },
+            [](const Medal* medal) { return std::string(medal->id); },
+            [](const auto* record) { return std::string(record->key); }},
+      thing);
 }
 
 int iconOf(const Thing& thing) {

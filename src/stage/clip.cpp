@@ -50,10 +50,8 @@ void Clip::setDepth(int place) {
   if (!above) return;
   auto& others = above->inside;
   int from = depth(), to = std::clamp(place, 0, int(others.size()) - 1);
-  if (from < to)
-    std::rotate(others.begin() + from, others.begin() + from + 1, others.begin() + to + 1);
-  else if (to < from)
-    std::rotate(others.begin() + to, others.begin() + from, others.begin() + from + 1);
+  if (from < to) std::rotate(others.begin() + from, others.begin() + from + 1, others.begin() + to + 1);
+  else if (to < from) std::rotate(others.begin() + to, others.begin() + from, others.begin() + from + 1);
 }
 
 Clip* Clip::find(std::string_view path) const {

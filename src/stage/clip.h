@@ -1,5 +1,5 @@
-// A thing on the stage. Clips lie in each other like cut-out paper: a child moves, fades and disappears with its parent,
-// and later children lie in front of earlier ones. Every clip has a playhead; most stay on their only frame.
+// A thing on the stage. Clips lie in each other like cut-out paper: a child moves, fades and disappears with its
+// parent, and later children lie in front of earlier ones. Every clip has a playhead; most stay on their only frame.
 #pragma once
 #include <functional>
 #include <map>
@@ -43,8 +43,8 @@ class Clip {
   void removeChildren();
   Clip* parent() const { return above; }
   const std::vector<std::unique_ptr<Clip>>& children() const { return inside; }
-  int depth() const;           // its place among its parent's children, 0 at the back
-  void setDepth(int place);    // beyond the last: on top
+  int depth() const;         // its place among its parent's children, 0 at the back
+  void setDepth(int place);  // beyond the last: on top
   void toTop() { setDepth(1 << 30); }
   // A child of this name, or a path of names: find("bars.hp"). Deeper ones are found too, nearest first.
   Clip* find(std::string_view path) const;
@@ -86,7 +86,8 @@ class Clip {
 
  private:
   friend class Ticker;
-  template <class T> friend class Link;
+  template <class T>
+  friend class Link;
   Clip* above = nullptr;
   std::vector<std::unique_ptr<Clip>> inside;
   std::shared_ptr<Clip*> life;  // emptied when it leaves the tree for good
@@ -120,7 +121,9 @@ class Image : public Clip {
  public:
   explicit Image(Picture shown = {}, std::string name = {}) : Clip(std::move(name)) { show(std::move(shown)); }
   void show(Picture shown);
-  void draw(Canvas& canvas) const override { if (picture) canvas.picture(picture, blend); }
+  void draw(Canvas& canvas) const override {
+    if (picture) canvas.picture(picture, blend);
+  }
   Picture picture;
   Blend blend = Blend::normal;
 };

@@ -19,10 +19,8 @@ void registerPack() {
   static const bool done = [] {
     GBytes* bytes = g_bytes_new_static(contentBegin, size_t(contentEnd - contentBegin));
     GError* error = nullptr;
-    if (GResource* pack = g_resource_new_from_data(bytes, &error))
-      g_resources_register(pack);
-    else
-      log("content: ", error->message);
+    if (GResource* pack = g_resource_new_from_data(bytes, &error)) g_resources_register(pack);
+    else log("content: ", error->message);
     return true;
   }();
   (void)done;

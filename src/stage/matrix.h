@@ -26,8 +26,8 @@ struct Matrix {
   }
   // What the right side draws, seen through this one.
   Matrix operator*(const Matrix& m) const {
-    return {a * m.a + c * m.b,     b * m.a + d * m.b,     a * m.c + c * m.d,
-            b * m.c + d * m.d,     a * m.e + c * m.f + e, b * m.e + d * m.f + f};
+    return {a * m.a + c * m.b, b * m.a + d * m.b,     a * m.c + c * m.d,
+            b * m.c + d * m.d, a * m.e + c * m.f + e, b * m.e + d * m.f + f};
   }
   Point operator*(Point p) const { return {a * p.x + c * p.y + e, b * p.x + d * p.y + f}; }
   Matrix inverse() const {

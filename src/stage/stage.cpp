@@ -134,7 +134,8 @@ void hear(const Input& what) {
       s.pointer = {-1000, -1000};
       hover();
       break;
-    default: break;
+    default:
+      break;
   }
   const bool late = what.again && s.ticks - s.settled <= 12 &&
                     std::abs(what.at.x - s.settledAt.x) + std::abs(what.at.y - s.settledAt.y) < 8;
@@ -178,10 +179,8 @@ void runTimers() {
     auto found = s.timers.find(number);
     if (found == s.timers.end()) continue;
     auto run = found->second.run;
-    if (found->second.period)
-      found->second.due += found->second.period;
-    else
-      s.timers.erase(found);
+    if (found->second.period) found->second.due += found->second.period;
+    else s.timers.erase(found);
     guarded("timer", run);
   }
 }

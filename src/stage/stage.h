@@ -1,6 +1,7 @@
 // The stage itself: the root of all clips, time, and what the player does. 30 ticks a second, in this order:
 //
-//   1. Input, timers, finished sounds, replies and messages, one after the other. Only this while the game stands still.
+//   1. Input, timers, finished sounds, replies and messages, one after the other. Only this while the game stands
+//   still.
 //   2. What was registered with eachTick(), in that order.
 //   3. Every playing clip moves one frame on; one whose frame's script is still due stays.
 //   4. The scripts that are due, parents before children, back to front, until none is left.
@@ -39,9 +40,22 @@ bool runs(int number);       // it is still registered
 
 // Input comes from the window or from tests; it is delivered at the start of the next tick.
 struct Input {
-  enum Kind { move, press, release, rightPress, rightRelease, keyDown, keyUp, leave, activate, deactivate, quit, drop } kind;
-  Point at{};        // on the canvas
-  std::string key{};  // "left", "a", "escape", "return" ...; the path of a dropped file
+  enum Kind {
+    move,
+    press,
+    release,
+    rightPress,
+    rightRelease,
+    keyDown,
+    keyUp,
+    leave,
+    activate,
+    deactivate,
+    quit,
+    drop
+  } kind;
+  Point at{};          // on the canvas
+  std::string key{};   // "left", "a", "escape", "return" ...; the path of a dropped file
   bool again = false;  // the second press of a double click, and any after it
 };
 void input(Input what);

@@ -77,9 +77,10 @@ class View {
  private:
   static constexpr double mostScale = 2;
 
-  // No tick waits for what has never been drawn: while other threads draw it, the last picture stays and the game goes on.
+  // No tick waits for what has never been drawn: while other threads draw it, the last picture stays and the game goes
+  // on.
   std::optional<Canvas> look() {
-    constexpr int late = 20;               // ticks
+    constexpr int late = 20;                 // ticks
     const int patience = screen ? 10 : 500;  // milliseconds; no time passes before there is anything to see
     const Uint64 until = SDL_GetTicks64() + patience;
     auto left = [&] { return int(until - std::min(until, SDL_GetTicks64())); };
@@ -142,13 +143,20 @@ void setActive(bool now) {
 
 void handle(const SDL_Event& event) {
   switch (event.type) {
-    case SDL_QUIT: input({Input::quit}); break;
-    case SDL_MOUSEMOTION: input({Input::move, onCanvas(event.motion.x, event.motion.y)}); break;
+    case SDL_QUIT:
+      input({Input::quit});
+      break;
+    case SDL_MOUSEMOTION:
+      input({Input::move, onCanvas(event.motion.x, event.motion.y)});
+      break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
       bool press = event.type == SDL_MOUSEBUTTONDOWN;
       if (event.button.button == SDL_BUTTON_LEFT)
-        input({press ? Input::press : Input::release, onCanvas(event.button.x, event.button.y), {}, event.button.clicks > 1});
+        input({press ? Input::press : Input::release,
+               onCanvas(event.button.x, event.button.y),
+               {},
+               event.button.clicks > 1});
       else if (event.button.button == SDL_BUTTON_RIGHT)
         input({press ? Input::rightPress : Input::rightRelease, onCanvas(event.button.x, event.button.y)});
       break;
@@ -156,21 +164,34 @@ void handle(const SDL_Event& event) {
     case SDL_KEYDOWN:
       if (!event.key.repeat) input({Input::keyDown, pointer(), keyName(event.key.keysym.sym)});
       break;
-    case SDL_KEYUP: input({Input::keyUp, pointer(), keyName(event.key.keysym.sym)}); break;
+    case SDL_KEYUP:
+      input({Input::keyUp, pointer(), keyName(event.key.keysym.sym)});
+      break;
     case SDL_DROPFILE:
       input({Input::drop, pointer(), event.drop.file});
       SDL_free(event.drop.file);
       break;
     case SDL_WINDOWEVENT:
       switch (event.window.event) {
-        case SDL_WINDOWEVENT_FOCUS_LOST: setActive(false); break;
-        case SDL_WINDOWEVENT_FOCUS_GAINED: setActive(true); break;
-        case SDL_WINDOWEVENT_LEAVE: input({Input::leave}); break;
-        case SDL_WINDOWEVENT_SIZE_CHANGED: view->resized(); break;
-        case SDL_WINDOWEVENT_EXPOSED: view->covered(); break;
+        case SDL_WINDOWEVENT_FOCUS_LOST:
+          setActive(false);
+          break;
+        case SDL_WINDOWEVENT_FOCUS_GAINED:
+          setActive(true);
+          break;
+        case SDL_WINDOWEVENT_LEAVE:
+          input({Input::leave});
+          break;
+        case SDL_WINDOWEVENT_SIZE_CHANGED:
+          view->resized();
+          break;
+        case SDL_WINDOWEVENT_EXPOSED:
+          view->covered();
+          break;
       }
       break;
-    default: break;
+    default:
+      break;
   }
 }
 

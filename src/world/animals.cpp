@@ -19,7 +19,9 @@ void drawFigure(stage::Canvas& canvas, const anim::Figure& figure, double start,
 }  // namespace
 
 Animal::Animal(Maps& maps, const MapScreen::Thing& plan)
-    : MapThing(maps, plan), figure(anim::Figure::animal(plan.says("pig") ? "Pig" : "Chicken")), chicken(!plan.says("pig")) {
+    : MapThing(maps, plan),
+      figure(anim::Figure::animal(plan.says("pig") ? "Pig" : "Chicken")),
+      chicken(!plan.says("pig")) {
   frames = 30;
   at(28, [this] {
     if (chicken) Medals::unlock("chicken");
@@ -44,7 +46,8 @@ void Animal::draw(stage::Canvas& canvas) const {
   drawFigure(canvas, figure, start, pose);
 }
 
-HealingBunny::HealingBunny(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), figure(anim::Figure::animal("Bunny")) {
+HealingBunny::HealingBunny(Maps& maps, const MapScreen::Thing& plan)
+    : MapThing(maps, plan), figure(anim::Figure::animal("Bunny")) {
   frames = 53;
   at(22, [this] {
     if (this->maps.player) this->maps.player->getHeal();
@@ -94,5 +97,6 @@ void WarpCat::use(MapPlayer& hero) {
 }
 
 void WarpCat::draw(stage::Canvas& canvas) const {
-  drawFigure(canvas, figure, number * 41, frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
+  drawFigure(canvas, figure, number * 41,
+             frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
 }

@@ -18,7 +18,11 @@ struct Cell {
 
 inline const std::string LEFT = "left", RIGHT = "right", UP = "up", DOWN = "down";
 inline Cell stepTo(std::string_view side) {
-  return side == LEFT ? Cell{-1, 0} : side == RIGHT ? Cell{1, 0} : side == UP ? Cell{0, -1} : side == DOWN ? Cell{0, 1} : Cell{};
+  return side == LEFT    ? Cell{-1, 0}
+         : side == RIGHT ? Cell{1, 0}
+         : side == UP    ? Cell{0, -1}
+         : side == DOWN  ? Cell{0, 1}
+                         : Cell{};
 }
 inline const std::string& opposite(std::string_view side) {
   return side == LEFT ? RIGHT : side == RIGHT ? LEFT : side == UP ? DOWN : UP;

@@ -19,7 +19,7 @@ struct FieldState {
   static inline std::map<int, std::map<int, Cell>> blockData;
   static inline std::map<int, Cell> blockDataLoad;
   static inline std::map<int, bool> switchData;
-  static inline std::array<bool, 12> warpData{};                  // open warp points
+  static inline std::array<bool, 12> warpData{};                   // open warp points
   static inline std::array<std::array<bool, 14>, 10> mapVisits{};  // by row and column of the world
   static inline bool inCave = false;
 

@@ -10,7 +10,9 @@
 #include "data/texts.h"
 #include "save/medals.h"
 
-stage::Picture Good::icon() const { return anim::icon(item ? item->icon : equip ? equip->icon : spell ? spell->icon : 140); }
+stage::Picture Good::icon() const {
+  return anim::icon(item ? item->icon : equip ? equip->icon : spell ? spell->icon : 140);
+}
 
 std::string Good::name() const {
   auto& names = item ? item->name : equip ? equip->name : spell->name;
@@ -22,12 +24,16 @@ std::string Good::label() const {
   if (spell) return text(spell->group == Spell::summon ? "word.summon" : "word.skill");
   static constexpr std::string_view kinds[] = {"sword", "staff", "gun", "bow"};
   switch (equip->type) {
-    case Equip::FLAIR: return text("kind.flair");
+    case Equip::FLAIR:
+      return text("kind.flair");
     case Equip::HAT_MALE:
-    case Equip::HAT_FEMALE: return text("kind.hat");
+    case Equip::HAT_FEMALE:
+      return text("kind.hat");
     case Equip::ARMOR_MALE:
-    case Equip::ARMOR_FEMALE: return text("kind.armour");
-    default: return text("kind." + std::string(kinds[std::clamp(int(equip->type) - int(Equip::SWORD), 0, 3)]));
+    case Equip::ARMOR_FEMALE:
+      return text("kind.armour");
+    default:
+      return text("kind." + std::string(kinds[std::clamp(int(equip->type) - int(Equip::SWORD), 0, 3)]));
   }
 }
 
@@ -42,7 +48,8 @@ void Good::give() const {
     Medals::unlock("skillfound");
     auto summon = [](auto& one) { return one.group == Spell::summon; };
     auto& all = Spells::all();
-    if (std::all_of(all.begin(), all.end(), [&](auto& one) { return !summon(one) || one.owned; })) Medals::unlock("beastmaster");
+    if (std::all_of(all.begin(), all.end(), [&](auto& one) { return !summon(one) || one.owned; }))
+      Medals::unlock("beastmaster");
   }
 }
 

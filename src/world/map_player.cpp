@@ -37,7 +37,8 @@ Figure dressedHero(int playerNo) {
   figure.wear("armour", row(female ? "armour-f" : "armour-m", skins[2]));
   if (Options::showFlair)
     for (int i = 0; i < 3; ++i)
-      if (skins[std::size_t(3 + i)] > 2) figure.wear("flair" + std::to_string(i + 1), row("flair", skins[std::size_t(3 + i)]));
+      if (skins[std::size_t(3 + i)] > 2)
+        figure.wear("flair" + std::to_string(i + 1), row("flair", skins[std::size_t(3 + i)]));
   return figure;
 }
 
@@ -84,8 +85,9 @@ void MapPlayer::move() {
     MapThing* thing = link.get();
     if (!thing) continue;
     bool here = thing->cell == cell && thing->speaks(false) && facing == UP;
-    bool faced = thing->cell == facedCell() && maps.tileAt(facedCell()) > WALL && maps.tileAt(facedCell()) != SCENE_SPOT &&
-                 maps.tileAt(facedCell()) != UNSEEN_FOE && !thing->speaks(false);
+    bool faced = thing->cell == facedCell() && maps.tileAt(facedCell()) > WALL &&
+                 maps.tileAt(facedCell()) != SCENE_SPOT && maps.tileAt(facedCell()) != UNSEEN_FOE &&
+                 !thing->speaks(false);
     if (here || faced) showBubble();
   }
 }
@@ -116,12 +118,19 @@ void MapPlayer::script() {
   place();
   switch (frame()) {
     case STEP + 5:
-    case GESTURE + 1: bubble = false; break;
-    case WARPED: maps.warp(), visible = false; [[fallthrough]];
+    case GESTURE + 1:
+      bubble = false;
+      break;
+    case WARPED:
+      maps.warp(), visible = false;
+      [[fallthrough]];
     case STEPPED:
     case GESTURED:
-    case HEALED: done(); break;
-    default: break;
+    case HEALED:
+      done();
+      break;
+    default:
+      break;
   }
 }
 
@@ -151,7 +160,8 @@ void MapPlayer::updatePosition() {
     burning = 20;
     Medals::unlock("lava");
     for (Player* hero : Players::PLAYERS) {
-      hero->realHP = std::clamp(int(hero->realHP - hero->maxHP / 50.0 * hero->getResistance(Element::FIRE)), 1, std::max(1, hero->maxHP));
+      hero->realHP = std::clamp(int(hero->realHP - hero->maxHP / 50.0 * hero->getResistance(Element::FIRE)), 1,
+                                std::max(1, hero->maxHP));
       maps.menu.updatePlayerBars();
     }
   }
@@ -178,7 +188,8 @@ void MapPlayer::setCave() {
 
 // ---------------------------------------------------------------- acting
 
-// What he faces comes before what he stands on: whoever attacks a foe from the place of a sign wants to fight, not to read.
+// What he faces comes before what he stands on: whoever attacks a foe from the place of a sign wants to fight, not to
+// read.
 void MapPlayer::interact() {
   auto things = maps.objectData;
   const bool acts = !maps.interact.empty();
@@ -195,8 +206,9 @@ void MapPlayer::interact() {
   }
   if (acts && maps.interact.empty()) return;
   for (auto& link : things)
-    if (MapThing* thing = link.get(); thing && thing->cell == cell && thing->speaks(false) && !maps.menu.shows("players") &&
-                                      !maps.menu.shows("equips") && (!Options::keyboard || facing == UP))
+    if (MapThing* thing = link.get(); thing && thing->cell == cell && thing->speaks(false) &&
+                                      !maps.menu.shows("players") && !maps.menu.shows("equips") &&
+                                      (!Options::keyboard || facing == UP))
       talk(*thing);
 }
 

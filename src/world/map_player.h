@@ -39,7 +39,17 @@ class MapPlayer : public stage::Clip {
   stage::Point middle() const;  // where the light falls
 
  private:
-  enum Frames { REST = 1, STEP = 2, STEPPED = 8, GESTURE = 9, GESTURED = 18, HEAL = 19, HEALED = 48, WARP = 49, WARPED = 66 };
+  enum Frames {
+    REST = 1,
+    STEP = 2,
+    STEPPED = 8,
+    GESTURE = 9,
+    GESTURED = 18,
+    HEAL = 19,
+    HEALED = 48,
+    WARP = 49,
+    WARPED = 66
+  };
   void animate(Frames from);
   void done();
   void place();

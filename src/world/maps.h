@@ -71,9 +71,9 @@ class Maps : public stage::Clip, public FieldState {
   void handleKeys();
   void clearText(bool advance = false);
   Cell meant(stage::Point at) const;  // by whoever points there
-  void select();          // a press on the field
-  void highlight();       // the pointer over a cell
-  std::vector<int> path;  // cells to walk, the next one last
+  void select();                      // a press on the field
+  void highlight();                   // the pointer over a cell
+  std::vector<int> path;              // cells to walk, the next one last
   void findPath(Cell to, bool reuse = false);
   bool isPath = false;
 
@@ -112,7 +112,7 @@ class Maps : public stage::Clip, public FieldState {
     Cell hero, place;
   };
   std::optional<Target> warpTarget;
-  bool space = true;      // the action key was released since it last acted
+  bool space = true;  // the action key was released since it last acted
   int secondTimer = 0;
   bool lost = false;
   int lostn = 0;

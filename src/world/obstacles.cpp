@@ -80,8 +80,11 @@ void Obstacle::draw(stage::Canvas& canvas) const {
   if (!picture) return;
   const double gone = frame() > 1 ? double(frame()) / kind.frames : 0;
   stage::Matrix place;
-  if (frame() > 1 && kind.tile == TREE) place = stage::Matrix::at(0, 0, 1, 1, gone < 0.4 ? std::sin(frame() * 1.9) * 3 : 85 * std::pow((gone - 0.4) / 0.6, 2));
+  if (frame() > 1 && kind.tile == TREE)
+    place =
+        stage::Matrix::at(0, 0, 1, 1, gone < 0.4 ? std::sin(frame() * 1.9) * 3 : 85 * std::pow((gone - 0.4) / 0.6, 2));
   else if (frame() > 1) place = stage::Matrix::at(std::sin(frame() * 2.3) * 2 * (1 - gone), 0);
-  if (picture == cleared && state) place = stage::Matrix::at(0, kind.tile == LADDER || kind.tile == ROCK ? FOOT - 2 : 0);
+  if (picture == cleared && state)
+    place = stage::Matrix::at(0, kind.tile == LADDER || kind.tile == ROCK ? FOOT - 2 : 0);
   canvas.picture(picture, place, {gone > 0.7 ? float((1 - gone) / 0.3) : 1.f});
 }

@@ -26,7 +26,7 @@ class Painting {
     std::shared_ptr<const stage::Bitmap> paint(double scale);
     std::shared_ptr<const stage::Bitmap> find(double scale) const;
     const Work work;
-    std::mutex lock;  // held while it is painted
+    std::mutex lock;                                            // held while it is painted
     std::vector<std::shared_ptr<const stage::Bitmap>> painted;  // in the last few sizes
   };
   std::shared_ptr<Easel> easel;

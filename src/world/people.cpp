@@ -1,7 +1,7 @@
 // Townsfolk, their counters, and what can be read or happens where one steps.
+#include "battle/player.h"
 #include "menus/map_menu.h"
 #include "shell/game.h"
-#include "battle/player.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
 #include "world/map_player.h"
@@ -58,7 +58,8 @@ void Sign::talk(MapPlayer&) {
   maps.menu.showText(page.text, page.emotion);
 }
 
-SceneSpot::SceneSpot(Maps& maps, const MapScreen::Thing& plan, const MapScreen::Scene& scene) : MapThing(maps, plan), scene(scene) {}
+SceneSpot::SceneSpot(Maps& maps, const MapScreen::Thing& plan, const MapScreen::Scene& scene)
+    : MapThing(maps, plan), scene(scene) {}
 
 void SceneSpot::place() {
   if (maps.tileAt(cell) == FREE) tile(SCENE_SPOT);
@@ -73,7 +74,9 @@ void SceneSpot::arrive(MapPlayer&) {
 
 std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan) {
   const std::string& kind = plan.kind;
-  auto make = [&]<class Kind>(std::type_identity<Kind>) -> std::unique_ptr<MapThing> { return std::make_unique<Kind>(maps, plan); };
+  auto make = [&]<class Kind>(std::type_identity<Kind>) -> std::unique_ptr<MapThing> {
+    return std::make_unique<Kind>(maps, plan);
+  };
   if (kind == "npc") return make(std::type_identity<Townsperson>());
   if (kind == "shop") return make(std::type_identity<ShopCounter>());
   if (kind == "sign") return make(std::type_identity<Sign>());

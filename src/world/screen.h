@@ -34,9 +34,9 @@ struct MapScreen {
   int frame = 0;  // its number
   Cell place;     // column and row in the world
   std::string name, area, theme, music;
-  bool border = false;                                   // leaves the area as it was
-  std::pair<std::string, std::string> musicAfter;        // event, tune
-  std::vector<int> warps;                                // points that open here
+  bool border = false;                             // leaves the area as it was
+  std::pair<std::string, std::string> musicAfter;  // event, tune
+  std::vector<int> warps;                          // points that open here
   std::string joins, medal;
   std::optional<bool> cave;
   std::string arena;     // whose rules begin or end here: "mountain", "summit", "none"

@@ -1,5 +1,5 @@
-// Moves from screen to screen: the field slides when the hero walks off an edge, and the curtain closes before a warp or
-// a battle. Plays from the labels "fadeIn", "fadeOut", "fadeOut2", "left", "right", "up", "down".
+// Moves from screen to screen: the field slides when the hero walks off an edge, and the curtain closes before a warp
+// or a battle. Plays from the labels "fadeIn", "fadeOut", "fadeOut2", "left", "right", "up", "down".
 #pragma once
 #include "stage/clip.h"
 

@@ -12,7 +12,7 @@
 namespace svg {
 class Sketch;
 struct Dress;
-}
+}  // namespace svg
 
 class Theme {
  public:

@@ -20,7 +20,8 @@ class Wish : public stage::Clip {
   }
   void draw(stage::Canvas& canvas) const override {
     double grown = std::min(1.0, frame() / 5.0);
-    canvas.push(stage::Matrix::at(0, std::sin(frame() / 4.0) * 1.5, grown, grown), {frame() > 40 ? float(46 - frame()) / 6 : 1.f});
+    canvas.push(stage::Matrix::at(0, std::sin(frame() / 4.0) * 1.5, grown, grown),
+                {frame() > 40 ? float(46 - frame()) / 6 : 1.f});
     drawBubble(canvas, picture);
     canvas.pop();
   }
@@ -33,14 +34,17 @@ class Wish : public stage::Clip {
 
 void drawBubble(stage::Canvas& canvas, const stage::Picture& picture, const std::string& sign) {
   static const auto bubble = stage::Picture::made("map bubble", [] {
-    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-20 -44 40 46\"><path d=\"M-5 -9L0 0L5 -9A17 16 0 1 0 -5 -9Z\" "
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-20 -44 40 46\"><path d=\"M-5 -9L0 0L5 -9A17 16 0 1 0 "
+           "-5 -9Z\" "
            "fill=\"#fffbe8\" stroke=\"#1c1a38\" stroke-width=\"2.6\" stroke-linejoin=\"round\"/></svg>";
   });
   canvas.picture(bubble);
   if (picture) canvas.picture(picture, stage::Matrix::at(-12, -37, 0.48, 0.48));
   if (sign.empty()) return;
   canvas.push(stage::Matrix::at(0, sign == "!" ? -37.0 : -40.0));
-  stage::drawText(canvas, sign, {.size = 19, .colour = stage::rgb(sign == "!" ? 0xe0552c : 0x3a5fb0), .align = stage::TextStyle::centre});
+  stage::drawText(
+      canvas, sign,
+      {.size = 19, .colour = stage::rgb(sign == "!" ? 0xe0552c : 0x3a5fb0), .align = stage::TextStyle::centre});
   canvas.pop();
 }
 
@@ -56,7 +60,9 @@ void MapThing::stand() {
   y = cell.y * CELL_HEIGHT + FOOT;
 }
 
-void MapThing::show(const std::string& name) { picture = name.empty() ? stage::Picture() : Theme::find(maps.screen->theme).picture(name); }
+void MapThing::show(const std::string& name) {
+  picture = name.empty() ? stage::Picture() : Theme::find(maps.screen->theme).picture(name);
+}
 void MapThing::tile(Tile what) { maps.addTile(what, cell); }
 
 void MapThing::wish(const Item* item) {

@@ -167,7 +167,9 @@ class MapFoe : public MapThing {
 // ---- people.cpp
 class Townsperson : public MapThing {
  public:
-  static anim::Figure look(const std::string& key, const std::string& side) { return anim::Figure::person(key).seenFrom(side); }
+  static anim::Figure look(const std::string& key, const std::string& side) {
+    return anim::Figure::person(key).seenFrom(side);
+  }
   Townsperson(Maps& maps, const MapScreen::Thing& plan);
   void place() override;
   bool speaks(bool faced) const override { return faced; }

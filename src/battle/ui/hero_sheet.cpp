@@ -74,7 +74,8 @@ void HeroSheet::display(const Player& hero) {
   int i = 0;
   for (auto& child : children())
     if (auto* cell = dynamic_cast<Resistance*>(child.get())) {
-      cell->set(i < Element::COUNT ? hero.getResistance(Element::ELEMENTS[i]) : hero.getResistance(Status::RESISTANCE[i - Element::COUNT]));
+      cell->set(i < Element::COUNT ? hero.getResistance(Element::ELEMENTS[i])
+                                   : hero.getResistance(Status::RESISTANCE[i - Element::COUNT]));
       ++i;
     }
 }

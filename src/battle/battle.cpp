@@ -207,6 +207,7 @@ void runBattle() {
     return nextWave();
   }
 
+  // Who is next: whoever strikes back, else who was just swapped in, else the first hero with a turn left.
   currentPlayer = nullptr;
   Spell::SUMMON = Spell::SUMMON2 = false;
   std::erase_if(counterStack, [](Target* one) {
@@ -232,6 +233,7 @@ void runBattle() {
     currentPlayer = firstWho([](const Player& hero) { return hero.canTakeTurn(); });
   }
 
+  // As a round begins, what each hero wears may cast a spell first. It runs already when we get to `autoSpellFlag` below.
   if (!currentFoe && !counter)
     while (autoSpellState < int(players.size())) {
       Player* hero = players[autoSpellState++];
@@ -242,6 +244,7 @@ void runBattle() {
       break;
     }
 
+  // What comes of it. With nobody left to act, the phase ends, or the foes have theirs.
   if (!currentPlayer && !foeCounter) {
     if (Player* hero = firstWho([](const Player& one) { return recovers(one); }))
       recover(*hero);

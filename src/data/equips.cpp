@@ -160,19 +160,12 @@ static Equip::Special special(const data::Piece& word) {
 
 // What its effects mean, behind its own words.
 static void describe(Equip& equip) {
-  constexpr std::pair<Status::Id, const char*> STATUSES[] = {
-      {Status::BERSERK, "BERSERK"}, {Status::DEATH, "DEATH"},   {Status::DOOM, "DOOM"},
-      {Status::STAGGER, "STAGGER"}, {Status::BURN, "BURN"},     {Status::FREEZE, "FREEZE"},
-      {Status::WET, "WET"},         {Status::CURSE, "CURSE"},   {Status::WEAKEN, "WEAKEN"},
-      {Status::TIRED, "TIRE"},      {Status::DISPEL, "DISPEL"}, {Status::STUN, "STUN"},
-      {Status::VENOM, "POISON"},    {Status::SYPHON, "SYPHON"}, {Status::RANDOM, "RANDOM"}};
   constexpr const char* FALLS[] = {"ATK", "MATK", "DEF", "MDEF", "ACC", "EVA"};
 
   for (int i = 0; i < LANGUAGES; ++i) {
     auto& words = equip.description[i];
-    if (equip.type != Equip::FLAIR)
-      for (auto& [status, name] : STATUSES)
-        if (status == equip.statusEffect) words += text(std::string("equip.MAY_") + name, i);
+    if (equip.type != Equip::FLAIR && equip.statusEffect != Status::NONE)
+      words += text("equip.MAY_" + std::string(nameOf(equip.statusEffect)), i);
     if (equip.buffEffect < Stats::HP) words += text(std::string("equip.DEBUFF_") + FALLS[equip.buffEffect], i);
     for (auto& special : equip.specials) {
       std::string key = "equip.special." + std::string(CODES[special.code]);

@@ -60,6 +60,7 @@ bool find(std::string_view text, TargetKinds::Kind& id) { return findIn(TARGETS,
 std::string_view value(Stats::Id id) { return STATS[id].value; }
 std::string_view value(Element::Id id) { return ELEMENTS[id].value; }
 std::string_view value(Status::Id id) { return STATUSES[id].value; }
+std::string_view nameOf(Status::Id id) { return STATUSES[id].name; }
 std::string_view value(TargetKinds::Kind id) { return TARGETS[id].value; }
 
 template <class List, class Id>

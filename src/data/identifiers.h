@@ -128,6 +128,7 @@ std::string_view value(Stats::Id);
 std::string_view value(Element::Id);
 std::string_view value(Status::Id);
 std::string_view value(TargetKinds::Kind);
+std::string_view nameOf(Status::Id);  // "AUTOLIFE", as content calls it
 // By value or by name ("weak", "WEAKEN"); false if there is none.
 bool find(std::string_view, Stats::Id&);
 bool find(std::string_view, Element::Id&);

@@ -194,9 +194,9 @@ void SkillsPage::selectSkill(Spell& skill) {
   // ---- what it can do
   const std::string name = skill.name[std::size_t(language())];
   std::string title = name, caption;
-  if (best) caption = text("menu.sm_title2_stats");
+  if (best) caption = text("skills.best");
   else if (!skill.level) title += " - " + text("menu.newSkill"), caption = text("menu.baseStats");
-  else title += " - " + text("word.level") + "\u00a0" + std::to_string(skill.level), caption = text("menu.sm_title2_level");
+  else title += " - " + text("word.level") + "\u00a0" + std::to_string(skill.level), caption = text("skills.next");
   const int level = best ? skill.level : skill.level + 1;
   const SpellStats next = skill.getStats(100, level), now = skill.getStats(100, std::max(1, skill.level));
   std::string power = std::to_string(whole(next.damage));
@@ -242,7 +242,7 @@ void SkillsPage::selectSkill(Spell& skill) {
       if (double width = stage::measureText(words, style).width; width > 72) style.size *= 72 / width;
       kit::write(canvas, 245, 223.5 - style.size * 0.65, words, style);
     }
-    if (full) kit::writeIn(canvas, {24, 240, 226, 20}, text("menu.sm_grid_ap"), kit::caption(12));
+    if (full) kit::writeIn(canvas, {24, 240, 226, 20}, text("skills.full"), kit::caption(12));
   });
 
   // ---- what it asks for
@@ -250,7 +250,7 @@ void SkillsPage::selectSkill(Spell& skill) {
   if (!needed.empty() && !full) {
     std::string caption = text("skills.needs");
     if (const std::string& skills = text("menu.skillsS"); !skills.empty()) caption += " " + skills;
-    if (needed.size() > 1) caption += " " + text(bonus ? "menu.sm_grid_dp_one" : "menu.sm_grid_dp_all");
+    if (needed.size() > 1) caption += " " + text(bonus ? "skills.needsOne" : "skills.needsAll");
     place.make<Drawn>([=](Canvas& canvas) { kit::writeIn(canvas, {24, 241, 226, 17}, caption, kit::caption(12)); });
   }
   auto& row = place.make<Clip>("needs");

@@ -1,5 +1,6 @@
 #include "data/texts.h"
 
+#include <algorithm>
 #include <set>
 #include <unordered_map>
 
@@ -44,13 +45,17 @@ const std::unordered_map<std::string_view, Texts>& all() {
   return texts;
 }
 
-// "person.ellie.name" stands where others that begin with "person." do.
-std::string_view fileOf(std::string_view key) {
+// "person.ellie.name" stands where most that begin with "person." do.
+std::string fileOf(std::string_view key) {
   auto kind = key.substr(0, key.find('.') + 1);
-  for (auto& name : stage::contentIn("texts"))
-    for (auto& row : data::Table("texts/" + name))
-      if (row.key().text.starts_with(kind)) return row.key().file;
-  return "texts";
+  std::string best = "texts";
+  long most = 0;
+  for (auto& name : stage::contentIn("texts")) {
+    data::Table table("texts/" + name);
+    auto here = std::count_if(table.begin(), table.end(), [&](auto& row) { return row.key().text.starts_with(kind); });
+    if (here > most) most = here, best = "texts/" + name;
+  }
+  return best;
 }
 
 }  // namespace
@@ -86,7 +91,7 @@ Texts texts(std::string_view key, const data::Piece& record) {
 }
 
 void missing(std::string_view key, const data::Piece& record) {
-  record.wrong("there is no text " + std::string(key) + " in " + std::string(fileOf(key)));
+  record.wrong("there is no text " + std::string(key) + " in " + fileOf(key));
 }
 
 std::string text(std::string_view key, std::initializer_list<std::string_view> values) {

@@ -58,7 +58,7 @@ void load() {
   for (auto& [number, screen] : Screens::all())
     for (auto& thing : screen.things)
       for (NPC& npc : ALL_NPCS)
-        if (thing.kind == "npc" && thing.word(0) == npc.key && !screen.name.empty()) npc.location = texts(screen.name);
+        if (thing.kind == "npc" && thing.word(0) == npc.key && hasText(screen.name)) npc.location = texts(screen.name);
   for (NPC& npc : ALL_NPCS) {
     npc.name = texts("person." + npc.key + ".name", npc.line);
     auto page = [&](const std::string& what) { return Page{"person." + npc.key + '.' + what, 0, 0}; };

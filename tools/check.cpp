@@ -7,6 +7,7 @@
 
 #include "anim/effect_art.h"
 #include "anim/icon_art.h"
+#include "battle/skills.h"
 #include "check_screens.h"
 #include "data/catalogue.h"
 #include "shell/events.h"
@@ -69,6 +70,9 @@ void checkStep(const Step& step, const Place& at) {
       break;
     case Op::event:
       if (!Events::isKnown(name)) at.wrong("there is no event ", name);
+      break;
+    case Op::skill:
+      if (!Skills::known(name)) at.wrong("there is no spell ", name, " that could land");
       break;
     case Op::owned:
       if (!Spells::find(name)) at.wrong("there is no spell ", name);
@@ -258,6 +262,7 @@ int main(int count, char** arguments) {
     if (auto& all = Items::ALL_ITEMS; !row.key().text.starts_with("mystery") &&
                                       std::find(all.begin(), all.end(), Items::find(row.key())) == all.end())
       row.key().wrong(std::string(row.key().text) + " is missing in the list ALL_ITEMS in lists.txt");
+  for (int id = 0; id < Status::COUNT; ++id) Status::getString(Status::Id(id)), Status::getDescription(Status::Id(id));
   checkPictures();
   // Rows and records count alike; comments stand above the rows.
   auto rows = [](const char* file, auto& records, auto check) {

@@ -30,7 +30,7 @@ struct Double {
   int statusChance = 0, statusDegree = 0, buffChance = 0, buffDegree = 0;
 };
 
-// Most effects are one hit of the record of their name. Those that land several times share its strength.
+// Most effects are one hit of the record of their name, and need no row. Those that land several times share its strength.
 struct Effect {
   std::string_view name;
   int hits = 1;
@@ -44,37 +44,32 @@ struct Effect {
 constexpr Effect effects[] = {
     // Zari
     {"tremor", 1, 28}, {"quake", 1, 45}, {"cataclysm", 1, 75}, {"fume", 1, 28}, {"eruption", 1, 65}, {"tundra", 1, 30},
-    {"iceberg", 1, 75}, {"nettle", 1, 30}, {"blade"}, {"seiken", 1, 75},
+    {"iceberg", 1, 75}, {"nettle", 1, 30}, {"seiken", 1, 75},
     // Duzeror
-    {"luckystar"}, {"starshower", 4}, {"fire", 1, 22}, {"fireball", 1, 40}, {"firestorm", 3, 28, {100}},
-    {"thunder", 1, 25}, {"thunderbolt", 3, 40}, {"thunderstorm", 5, 25}, {"ice", 1, 20}, {"iceshard", 1, 50},
-    {"icestorm", 3, 26, {100}}, {"shine", 1, 26}, {"judgement", 1, 120}, {"spectrum", 1, 0, {}, 1}, {"pulse", 1, 25},
-    {"pulsar", 1, 60, {120}},
+    {"starshower", 4}, {"fire", 1, 22}, {"fireball", 1, 40}, {"firestorm", 3, 28, {100}}, {"thunder", 1, 25},
+    {"thunderbolt", 3, 40}, {"thunderstorm", 5, 25}, {"ice", 1, 20}, {"iceshard", 1, 50}, {"icestorm", 3, 26, {100}},
+    {"shine", 1, 26}, {"judgement", 1, 120}, {"spectrum", 1, 0, {}, 1}, {"pulse", 1, 25}, {"pulsar", 1, 60, {120}},
     // Zeviz
     {"snipe", 1, 0, {}, 1}, {"flameshot", 1, 20}, {"flameburst", 1, 32}, {"bullethell", 4, 70, {120, 100, 5}},
-    {"plasma", 2}, {"plasmawave"}, {"plasmacross", 1, 42, {120, 0, 0, 100, -50}}, {"poisongas", 3, 0, {45, 200, 3}},
-    {"tankgun", 8}, {"darkblast", 1, 25}, {"antimatter", 1, 80},
+    {"plasma", 2}, {"plasmacross", 1, 42, {120, 0, 0, 100, -50}}, {"poisongas", 3, 0, {45, 200, 3}}, {"tankgun", 8},
+    {"darkblast", 1, 25}, {"antimatter", 1, 80},
     // Vuza
     {"gust", 1, 22}, {"whirlwind", 1, 44}, {"hurricane", 1, 24, {80, 0, 0, 100}}, {"log", 1, 30}, {"lumber", 3, 80},
-    {"ivy", 1, 22}, {"vines", 1, 45}, {"aquaarrow"}, {"frostarrow", 1, 55, {130, 100, 6}}, {"sparkarrow", 1, 60, {130, 100, 3}},
+    {"ivy", 1, 22}, {"vines", 1, 45}, {"frostarrow", 1, 55, {130, 100, 6}}, {"sparkarrow", 1, 60, {130, 100, 3}},
     // Bonus skills
-    {"acid"}, {"sawblade"}, {"sawblades", 3}, {"geyser", 1, 30}, {"flood", 1, 60}, {"rain"}, {"hellfire", 1, 45},
-    {"icicles", 2, 80}, {"blizzard", 1, 45}, {"spark", 1, 35}, {"bigspark", 1, 50}, {"plasmacage", 1, 35}, {"toxic"},
-    {"bamboo", 5}, {"gaiaglow", 1, 24}, {"gaiabloom", 1, 40}, {"gaiablossom", 1, 30, {60, 100, 9}}, {"sanddune", 1, 60},
-    {"airwave"}, {"shockwave", 1, 26}, {"blast", 1, 42}, {"bigblast", 1, 40}, {"holyfire", 1, 50}, {"talisman", 1, 20},
-    {"darkflare", 1, 45}, {"fright"}, {"screamer"}, {"flare"}, {"syphon"}, {"debilitate"}, {"dispel"},
+    {"sawblades", 3}, {"geyser", 1, 30}, {"flood", 1, 60}, {"hellfire", 1, 45}, {"icicles", 2, 80}, {"blizzard", 1, 45},
+    {"spark", 1, 35}, {"bigspark", 1, 50}, {"plasmacage", 1, 35}, {"bamboo", 5}, {"gaiaglow", 1, 24},
+    {"gaiabloom", 1, 40}, {"gaiablossom", 1, 30, {60, 100, 9}}, {"sanddune", 1, 60}, {"shockwave", 1, 26},
+    {"blast", 1, 42}, {"bigblast", 1, 40}, {"holyfire", 1, 50}, {"talisman", 1, 20}, {"darkflare", 1, 45},
     {"deathmetal", 1, 0, {}, 0, true}, {"ion", 1, 75, {180, 100, 3}, 0, true}, {"hail", 3},
     // Summons and what they call
-    {"catsword"}, {"coalbat"}, {"icesprite"}, {"narwhal"}, {"squid"}, {"mammothslam"}, {"bear"}, {"idols", 5}, {"bombslime"},
-    {"stalactite", 3, 100, {}, 0, false, "mammothstomp"}, {"iceneedle", 1, 55, {}, 0, false, "wraith"},
+    {"idols", 5}, {"stalactite", 3, 100, {}, 0, false, "mammothstomp"}, {"iceneedle", 1, 55, {}, 0, false, "wraith"},
     {"doomsday", 1, 250, {}, 0, false, "cosmicmonolith"},
     // What foes cast
-    {"bluebolt", 1, 22}, {"minimissiles", 1, 40}, {"glitter"}, {"godblast", 1, 70, {}, 0, false, "bigblast"}, {"icespike"},
-    {"death"}, {"stonefist"}, {"tentacles", 3}, {"mushrooms"}, {"freeze"}, {"plantspikes", 3}, {"godtentacles", 3},
-    {"godblades"}, {"thunderballs", 5}, {"plantspikes2", 3}, {"razorleaf", 2}, {"poisoncloud"}, {"dragonflame"},
-    {"deathspike", 1, 40}, {"evilspikes", 6}, {"blackspikes", 3}, {"thedead"}, {"spears", 4}, {"bones"}, {"ink"},
-    {"bulbblast"}, {"bulbsplash"}, {"ember", 1, 20}, {"fireblast", 1, 30}, {"firecrystals", 3}, {"haunt", 1, 35},
-    {"snowblast", 1, 50}, {"slowdown"},
+    {"bluebolt", 1, 22}, {"minimissiles", 1, 40}, {"godblast", 1, 70, {}, 0, false, "bigblast"}, {"tentacles", 3},
+    {"plantspikes", 3}, {"godtentacles", 3}, {"thunderballs", 5}, {"plantspikes2", 3}, {"razorleaf", 2},
+    {"deathspike", 1, 40}, {"evilspikes", 6}, {"blackspikes", 3}, {"spears", 4}, {"ember", 1, 20}, {"fireblast", 1, 30},
+    {"firecrystals", 3}, {"haunt", 1, 35}, {"snowblast", 1, 50},
 };
 
 bool hero() { return user && user->isPlayer; }
@@ -580,6 +575,16 @@ void setUser(Target* now) {
   Spells::heroActs = now && now->isPlayer;
 }
 
+static bool isRecord(std::string_view name) {
+  auto& all = Spells::all();
+  return std::any_of(all.begin(), all.end(), [&](auto& spell) { return spell.key == name; });
+}
+
+bool known(std::string_view name) {
+  return special().count(name) || findIn(effects, name) != std::end(effects) || findIn(late, name) != std::end(late) ||
+         isRecord(name);
+}
+
 bool land(std::string_view name, int stage) {
   if (auto found = special().find(name); found != special().end()) {
     found->second(stage);
@@ -590,6 +595,8 @@ bool land(std::string_view name, int stage) {
     DamageObject hit = hitOf(name);
     if (!hero()) hit.damage = flood->foe;
     send(hit);
+  } else if (isRecord(name)) {
+    plain({name});
   } else {
     return false;
   }

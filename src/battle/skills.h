@@ -16,6 +16,7 @@ void setUser(Target* acting);
 
 // False if there is no such effect; the clip then goes on without it.
 bool land(std::string_view effect, int stage = 0);
+bool known(std::string_view effect);  // the build asks for all that clips name
 
 void giveStatus(Target* target, Status::Id status, int turns);
 void groundPound(int damage = 20);

@@ -68,7 +68,7 @@ struct Status {
     RANDOM
   };
   static constexpr int COUNT = NONE;
-  static constexpr auto POSITIVES = allFrom<Id, DEFEND, BRAVE>(), NEGATIVES = allFrom<Id, SLIME, DISPEL>();
+  static constexpr auto POSITIVES = allFrom<Id, DEFEND, BRAVE>(), NEGATIVES = allFrom<Id, SLIME, Id(NONE - 1)>();
   // The word over a combatant has number style 9 + its place here. Death and chill have none.
   static constexpr std::array<Id, 21> LIST{DEFEND,  CHARGE, REGEN, AUTOLIFE, BLESS, BERSERK, MORALE,
                                            BRAVE,   VENOM,  BURN,  SYPHON,   DOOM,  FREEZE,  SLIME,

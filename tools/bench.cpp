@@ -15,6 +15,7 @@
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "menus/map_menu.h"
+#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
 #include "save/save_data.h"
 #include "shell/debug.h"
@@ -251,6 +252,7 @@ BENCHMARK(save)->Name("save")->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int count, char** words) {
+  static const pilot::PassingProfile profile;
   benchmark::Initialize(&count, words);
   // Names and milliseconds, nothing else.
   struct Lines : benchmark::BenchmarkReporter {

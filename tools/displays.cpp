@@ -1,6 +1,7 @@
 // displays DIRECTORY [LANGUAGE ...]: pictures of all that a battle shows of itself: each number and word, statuses,
 // panels, rewards, the night. For whoever changes their look or a translation.
 #include <cstdlib>
+#include <filesystem>
 #include <iostream>
 #include <sstream>
 
@@ -13,6 +14,7 @@
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "data/items.h"
+#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
 #include "shell/main.h"
 #include "stage/stage.h"
@@ -120,7 +122,9 @@ void night() {
 
 int main(int count, char** words) {
   if (count < 2) return std::cerr << "displays DIRECTORY [LANGUAGE ...]\n", 1;
+  static const pilot::PassingProfile profile;
   folder = words[1];
+  std::filesystem::create_directories(folder);
   Main::start();
   Main::initState();
   for (int i = 2; i < std::max(3, count); ++i) {

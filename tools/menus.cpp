@@ -14,6 +14,7 @@
 #include "data/medals.h"
 #include "data/spells.h"
 #include "menus/map_menu.h"
+#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
 #include "save/save_data.h"
 #include "shell/game.h"
@@ -318,6 +319,7 @@ void pages() {
 
 int main(int count, char** words) {
   if (count < 2) return std::cerr << "menus DIRECTORY [battle|pages] [LANGUAGE ...]\n", 1;
+  static const pilot::PassingProfile profile;
   folder = words[1];
   std::filesystem::create_directories(folder);
   std::vector<int> languages;

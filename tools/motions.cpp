@@ -11,6 +11,7 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
+#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
 #include "shell/game.h"
 #include "shell/main.h"
@@ -34,6 +35,7 @@ int main(int count, char** words) {
   const bool wholeStage = count > 1 && words[1] == std::string_view("--stage");
   if (wholeStage) ++words, --count, width = 200, height = 100, scale = 0.25;
   if (count < 3) return std::cerr << "motions OUT.png WHO [LABEL ...]\n", 1;
+  static const pilot::PassingProfile profile;
   const std::string who = words[2];
   Main::start();
   Main::initState();

@@ -4,10 +4,10 @@
 
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <fstream>
 #include <iostream>
 
+#include "pilot/passing_profile.h"
 #include "shell/main.h"
 #include "stage/picture.h"
 #include "stage/store.h"
@@ -22,10 +22,8 @@ int main(int count, char** words) {
     std::cerr << "pilot [--profile DIR] SCRIPT\n";
     return 1;
   }
-  // Without a profile nothing stays, and the player's own saves aren't touched.
-  char passing[] = "/tmp/valdrune4-pilot-XXXXXX";
-  if (profile.empty() && !mkdtemp(passing)) return 1;
-  stage::storeFolder(profile.empty() ? passing : profile);
+  if (!profile.empty()) stage::storeFolder(profile);
+  else static const pilot::PassingProfile passing;
   Main::start();
   Main::initMore();
   pilot::Pilot player;
@@ -34,6 +32,5 @@ int main(int count, char** words) {
   if (!good) std::cerr << player.error << std::endl;
   stage::stopDrawing();
   stage::finishStores();
-  if (profile.empty()) std::filesystem::remove_all(passing);
   return good ? 0 : 1;
 }

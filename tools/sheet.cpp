@@ -15,6 +15,7 @@
 #include "data/reader.h"
 #include "data/texts.h"
 #include "effect_sheet.h"
+#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
 #include "shell/debug.h"
 #include "shell/main.h"
@@ -482,6 +483,7 @@ void screens(const std::string& to) {
 
 int main(int count, char** arguments) {
   if (count < 2) return std::puts("sheet DIRECTORY [NAME ...]"), 1;
+  static const pilot::PassingProfile profile;
   std::filesystem::create_directories(arguments[1]);
   const std::pair<std::string, void (*)(const std::string&)> all[] = {
       {"foes", foes},   {"heroes", heroes},       {"clothes", clothes}, {"poses", poses}, {"people", people},

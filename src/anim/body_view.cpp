@@ -147,6 +147,86 @@ stage::Point BodyView::charge(const TargetMC& clip, const Motion& motion, int fr
   return {x - home.x, aim.y - home.y - (thrown ? 260 * part * (1 - part) : 0)};
 }
 
+BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, int frame, double side) {
+  Stance now{motion.at(frame), leap(clip)};
+  now.moved.x += side * reach(clip) * std::min(1.0, std::abs(clip.x - clip.ox) / 250);
+  const int age = frame - motion.first;
+  const bool burrows = figure.burrows();
+  if (const long since = stage::ticks() - leaptAt; burrows && since < dives + 6)
+    now.sunk = since < dives ? (away ? 1 : ease(double(since + 1) / dives)) : 1 - ease((since - dives) / 5.0);
+  switch (motion.kind) {
+    case Motion::STAND:
+      if (clip.freeze) now.pose = {"hurt", 0.4};
+      break;
+    case Motion::MOVE:
+      if (motion.exit == Motion::NONE) break;
+      if (burrows) {
+        now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
+        break;
+      }
+      now.moved = charge(clip, motion, frame, side, now.moved);
+      if (motion.exit == Motion::ONWARD && frame > motion.outFrom + 3) now.pose = {"run", std::fmod(age / 5.0, 2)};
+      if (motion.exit == Motion::THROWN) now.pose = {"hurt2", std::min(0.3, age / 20.0)};
+      break;
+    case Motion::FALL:
+      // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
+      if (!clip.isHero()) now.alpha = 1 - ease((motion.progress(frame) - 0.72) / 0.28);
+      break;
+    case Motion::ENTER: {
+      const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
+      now.moved = {};
+      if (!away) break;
+      if (here < 0) {
+        now.alpha = 0;
+      } else if (burrows) {
+        now.sunk = 1 - ease(here / 14);
+      } else {
+        now.off = 1 - ease(here / way);
+        if (here < way) now.pose = {"run", std::fmod(here / 5.0, 2)};
+        else if (here < way + 6) now.pose = {"back", 1, "", 0, ease((here - way) / 6)};
+      }
+      break;
+    }
+    case Motion::LEAVE:
+      if (burrows) {
+        now.sunk = ease(age / 12.0);
+        break;
+      }
+      now.turned = true;
+      now.off = ease(age / std::min<double>(motion.last - motion.first, 20));
+      now.pose = {"run", std::fmod(age / 5.0, 2)};
+      break;
+    case Motion::JUMP:
+      now.moved.y -= 700 * std::pow(std::max(0.0, motion.progress(frame) - 0.25) / 0.75, 1.5);
+      now.pose = {"back", std::min(0.5, age / 16.0)};
+      break;
+    case Motion::DRAGGED: {
+      const double part = ease(motion.progress(frame));
+      now.off = clip.lastAnim == "dragin" ? 1 - part : part;
+      now.pose = {"fall", 1};
+    }
+  }
+  now.moved.x += now.off * side * 420;
+  if (motion.kind == Motion::STAND) away = false;
+  else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || now.sunk >= 1 ||
+           (motion.exit != Motion::NONE && frame > motion.outFrom + 2))
+    away = true;
+  return now;
+}
+
+// What a hero's face and hands go by.
+static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int frame) {
+  const double progress = motion.progress(frame);
+  anim::Antics::Now now{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze,
+                        clip.zombieMode};
+  now.grave = int(clip.field(Name("grave"))), now.bubble = int(clip.field(Name("bubble")));
+  now.circle = Global::circle;
+  if (motion.label.starts_with("item") && (motion.label == "itemcatch" ? progress > BodyView::catches : progress < 0.8))
+    now.item = Global::itemIcon;
+  now.weary = now.stands && clip.isHero() && clip.self->getHpPercent() <= 26;
+  return now;
+}
+
 void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   dress(clip);
   const TimelineClip& mover = moving(clip);
@@ -154,104 +234,27 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   const int frame = mover.frame();
   const Motion& motion = Motion::of(mover.timeline, frame);
   const bool hero = clip.playerNo != 0;
+  const double side = clip.scaleX * figure.facing() < 0 ? 1 : -1;  // whoever looks left comes from the right
+  Stance stance = this->stance(clip, motion, frame, side);
+  if (stance.alpha <= 0 || stance.sunk >= 1) return;
+
   const bool idles = hero && !clip.zombieMode ? Options::idlePlayers : Options::idleFoes;
   const double now = idles ? double(stage::ticks()) + start : 0;
-  const double side = clip.scaleX * figure.facing() < 0 ? 1 : -1;  // whoever looks left comes from the right
-  const double size = std::max(0.2, std::abs(clip.scaleX));
-  const int age = frame - motion.first;
-
-  Pose pose = motion.at(frame);
-  stage::Tint tint;
-  double off = 0, up = 0, turned = 1, sunk = 0;
-  const bool burrows = figure.burrows();
-  stage::Point leaping = leap(clip);
-  leaping.x += side * reach(clip) * std::min(1.0, std::abs(clip.x - clip.ox) / 250);
-  if (const long since = stage::ticks() - leaptAt; burrows && since < dives + 6)
-    sunk = since < dives ? (away ? 1 : ease(double(since + 1) / dives)) : 1 - ease((since - dives) / 5.0);
-  switch (motion.kind) {
-    case Motion::STAND:
-      if (clip.freeze) pose = {"hurt", 0.4};
-      break;
-    case Motion::MOVE:
-      if (motion.exit == Motion::NONE) break;
-      if (burrows) {
-        sunk = std::max(sunk, ease((frame - motion.last + 8) / 7.0));
-      } else {
-        leaping = charge(clip, motion, frame, side, leaping);
-        if (motion.exit == Motion::ONWARD && frame > motion.outFrom + 3) pose = {"run", std::fmod(age / 5.0, 2)};
-        if (motion.exit == Motion::THROWN) pose = {"hurt2", std::min(0.3, age / 20.0)};
-      }
-      break;
-    case Motion::FALL:
-      // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
-      if (!clip.isHero()) tint.alpha = float(1 - ease((motion.progress(frame) - 0.72) / 0.28));
-      break;
-    case Motion::ENTER: {
-      if (away && frame < motion.seenFrom) return;
-      const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
-      leaping = {};
-      if (!away) break;
-      if (burrows) {
-        sunk = 1 - ease(here / 14);
-        break;
-      }
-      off = 1 - ease(here / way);
-      if (here < way) pose = {"run", std::fmod(here / 5.0, 2)};
-      else if (here < way + 6) pose = {"back", 1, "", 0, ease((here - way) / 6)};
-      break;
-    }
-    case Motion::LEAVE:
-      if (burrows) {
-        sunk = ease(age / 12.0);
-        break;
-      }
-      turned = -1;
-      off = ease(age / std::min<double>(motion.last - motion.first, 20));
-      pose = {"run", std::fmod(age / 5.0, 2)};
-      break;
-    case Motion::JUMP:
-      up = 700 * std::pow(std::max(0.0, motion.progress(frame) - 0.25) / 0.75, 1.5);
-      pose = {"back", std::min(0.5, age / 16.0)};
-      break;
-    case Motion::DRAGGED: {
-      const double part = ease(motion.progress(frame));
-      off = clip.lastAnim == "dragin" ? 1 - part : part;
-      pose = {"fall", 1};
-    }
-  }
-  if (motion.kind == Motion::STAND) away = false;
-  else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || sunk >= 1 ||
-           (motion.exit != Motion::NONE && frame > motion.outFrom + 2))
-    away = true;
-  if (tint.alpha <= 0 || sunk >= 1) return;
-
-  const Figure* shown = &figure;
-  if (hero) {
-    const double progress = motion.progress(frame);
-    anim::Antics::Now doing{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze,
-                            clip.zombieMode};
-    doing.grave = int(clip.field(Name("grave"))), doing.bubble = int(clip.field(Name("bubble"))),
-    doing.circle = Global::circle;
-    if (motion.label.starts_with("item") && (motion.label == "itemcatch" ? progress > catches : progress < 0.8))
-      doing.item = Global::itemIcon;
-    doing.weary = doing.stands && clip.isHero() && clip.self->getHpPercent() <= 26;
-    shown = &antics.dress(figure, doing, pose);
-  }
-  const double mirrored = clip.scaleX < 0 ? -1 : 1;
-  canvas.push(stage::Matrix::at((off * side * 420 + leaping.x) / size * mirrored, (leaping.y - up) / size), tint);
+  const Figure& shown = hero ? antics.dress(figure, doing(clip, motion, frame), stance.pose) : figure;
+  const double size = std::max(0.2, std::abs(clip.scaleX)), mirrored = clip.scaleX < 0 ? -1 : 1;
+  canvas.push(stage::Matrix::at(stance.moved.x / size * mirrored, stance.moved.y / size), {float(stance.alpha)});
   antics.drawBehind(canvas);
   if (const int age = motion.sinceStep(frame); hero && age >= 0) drawDust(canvas, age);
-  if (turned < 0) canvas.push(stage::Matrix::at(0, 0, -1, 1));
-  if (sunk > 0) {
-    const double depth = figure.box().height;
-    drawDust(canvas, int(8 * (1 - sunk)));
+  if (stance.turned) canvas.push(stage::Matrix::at(0, 0, -1, 1));
+  if (stance.sunk > 0) {
+    drawDust(canvas, int(8 * (1 - stance.sunk)));
     canvas.pushClip({-400, -600, 800, 612});
-    canvas.push(stage::Matrix::at(0, sunk * depth));
+    canvas.push(stage::Matrix::at(0, stance.sunk * figure.box().height));
   }
-  shown->draw(canvas, now, pose);
-  if (sunk > 0) canvas.pop(), canvas.pop();
-  if (turned < 0) canvas.pop();
+  shown.draw(canvas, now, stance.pose);
+  if (stance.sunk > 0) canvas.pop(), canvas.pop();
+  if (stance.turned) canvas.pop();
   antics.drawBeside(canvas);
-  if (rider) rider.draw(canvas, now, pose);
+  if (rider) rider.draw(canvas, now, stance.pose);
   canvas.pop();
 }

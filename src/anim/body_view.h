@@ -23,6 +23,15 @@ class BodyView {
   static constexpr double catches = 0.25;  // the part of the motion until food that was thrown is in the hand
 
  private:
+  struct Stance {
+    anim::Pose pose;
+    stage::Point moved;  // from where the rules have it
+    double off = 0;      // how far beyond the stage, 0 to 1
+    double sunk = 0;     // how deep in the ground, 0 to 1
+    double alpha = 1;
+    bool turned = false;
+  };
+  Stance stance(const TargetMC& clip, const anim::Motion& motion, int frame, double side);
   void dress(const TargetMC& clip);
   stage::Point leap(const TargetMC& clip);
   double reach(const TargetMC& clip) const;

@@ -1,0 +1,28 @@
+// Saves and options for as long as the program runs, so that a tool never touches those of whoever starts it:
+//   static const pilot::PassingProfile profile;
+#pragma once
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+
+#include "stage/store.h"
+
+namespace pilot {
+
+class PassingProfile {
+ public:
+  PassingProfile() {
+    if (!mkdtemp(folder)) std::perror(folder), std::exit(1);
+    stage::storeFolder(folder);
+  }
+  ~PassingProfile() {
+    stage::finishStores();
+    std::error_code ignored;
+    std::filesystem::remove_all(folder, ignored);
+  }
+
+ private:
+  char folder[32] = "/tmp/valdrune4-tool-XXXXXX";
+};
+
+}  // namespace pilot

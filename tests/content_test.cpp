@@ -29,6 +29,7 @@ constexpr Mistake MISTAKES[] = {
     {"townsfolk.txt", "wants lemon=5", "wants lemons=5", "there is no item lemons"},
     {"maps/10.txt", "chest0 7 1", "chest0 11 0", "nobody gets to chest0"},
     {"maps/10.txt", "npc1 9 5 lisa", "npc1 9 5 liza", "townsfolk.txt has nobody called liza"},
+    {"maps/9.txt", "shop1 5 4 EQUIP_SHOP_1", "shop1 5 4 EQUIP_SHOP", "lists.txt doesn't say what EQUIP_SHOP sells"},
     {"maps/10.txt", "down: 13 cols 5-6", "down: 13 cols 5-7", "the layout says \"down: 13 cols 5-6\""},
     {"maps/13.txt", "TTTTT==TTTTTTT 0", "TTTTT==.TTTTTT 0", "column 7 leads up into a wall of screen 10"},
     {"maps/29.txt", "music: WESHDOOR", "music: WESTDOOR", "there is no tune WESTDOOR_CONCERT"},

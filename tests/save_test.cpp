@@ -8,7 +8,7 @@
 #include "another_process.h"
 #include "battle/battle.h"
 #include "battle/player.h"
-#include "battle/text.h"
+#include "battle/speech.h"
 #include "data/equips.h"
 #include "data/foe_kinds.h"
 #include "data/items.h"

@@ -11,7 +11,7 @@
 #include "battle/facts.h"
 #include "battle/foe.h"
 #include "battle/player.h"
-#include "battle/text.h"
+#include "battle/speech.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"

@@ -5,7 +5,7 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
-#include "battle/text.h"
+#include "battle/speech.h"
 #include "data/spells.h"
 #include "save/medals.h"
 #include "save/save_data.h"

@@ -4,7 +4,7 @@
 
 namespace data {
 
-const std::vector<Piece>& list(std::string_view name) {
+static const std::map<std::string_view, std::vector<Piece>>& all() {
   static const auto lists = [] {
     std::map<std::string_view, std::vector<Piece>> result;
     std::vector<Piece>* current = nullptr;
@@ -19,9 +19,15 @@ const std::vector<Piece>& list(std::string_view name) {
     }
     return result;
   }();
+  return lists;
+}
+
+bool hasList(std::string_view name) { return all().count(name); }
+
+const std::vector<Piece>& list(std::string_view name) {
   static const std::vector<Piece> none;
-  auto found = lists.find(name);
-  if (found != lists.end()) return found->second;
+  auto found = all().find(name);
+  if (found != all().end()) return found->second;
   mistake("lists.txt", 1, "there is no list " + std::string(name));
   return none;
 }

@@ -7,7 +7,7 @@
 #include "battle/player.h"
 #include "data/items.h"
 #include "data/texts.h"
-#include "menus/items.h"
+#include "menus/items_page.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"
 #include "menus/splash.h"

@@ -49,22 +49,22 @@ void MapText::show(const std::string& key, int emotion) {
   }
 }
 
-void MapText::scene(const std::vector<Page>& pages) {
-  if (pages.empty()) return;
-  if (inScene) return waiting.push_back(pages);
+void MapText::scene(const std::vector<Page>& all) {
+  if (all.empty()) return;
+  if (inScene) return waiting.push_back(all);
   inScene = true;
   ++menu.maps->busy;
   NpcData = nullptr;
-  d = pages, page = 0;
+  pages = all, page = 0;
   nextPage();
 }
 
 void MapText::nextPage() {
-  const Page& now = d[page];
+  const Page& now = pages[page];
   // One that isn't painted yet leaves the view of the field.
   picture = stage::hasContent("figures/pictures/" + std::to_string(now.picture) + ".svg") ? now.picture : 0;
   show(now.text, now.emotion);
-  more = ++page < d.size();
+  more = ++page < pages.size();
 }
 
 void MapText::talk(NPC& npc) {
@@ -75,36 +75,36 @@ void MapText::talk(NPC& npc) {
 
 // Whoever has an errand says one page of it each time: asks, reminds, thanks, and is glad from then on.
 void MapText::NpcTalk() {
-  NPC& r = *NpcData;
-  d = r.dialogue;
+  NPC& npc = *NpcData;
+  pages = npc.dialogue;
   auto give = [&] {
-    if (!r.rewards.empty())
-      menu.showTreasure(r.rewards, r.quest.empty() ? MapMenu::GAIN : MapMenu::EXCHANGE, r.wanted());
-    r.flag = false;
+    if (!npc.rewards.empty())
+      menu.showTreasure(npc.rewards, npc.quest.empty() ? MapMenu::GAIN : MapMenu::EXCHANGE, npc.wanted());
+    npc.flag = false;
   };
-  if (!r.quest.empty() && r.flag && !r.flag2) {
-    r.flag2 = true;
-    menu.showTreasure(r.wanted(), MapMenu::WANTED);
-  } else if (r.flag2) {
-    d = r.dialogue2;
-    if (!r.flag) {
+  if (!npc.quest.empty() && npc.flag && !npc.flag2) {
+    npc.flag2 = true;
+    menu.showTreasure(npc.wanted(), MapMenu::WANTED);
+  } else if (npc.flag2) {
+    pages = npc.dialogue2;
+    if (!npc.flag) {
       page = 2;
-    } else if (!r.checkQuest()) {
-      menu.showTreasure(r.wanted(), MapMenu::WANTED);
+    } else if (!npc.checkQuest()) {
+      menu.showTreasure(npc.wanted(), MapMenu::WANTED);
       page = 0;
     } else {
       give();
       NPCs::countQuests();
       page = 1;
     }
-  } else if (r.happened()) {
-    d = r.dialogue2;
-    if (r.flag && !r.rewards.empty()) give();
-    r.flag = false;
+  } else if (npc.happened()) {
+    pages = npc.dialogue2;
+    if (npc.flag && !npc.rewards.empty()) give();
+    npc.flag = false;
   }
-  if (page >= d.size()) return;
-  const bool single = r.flag2;
-  if (!d[page].emotion) d[page].emotion = TALKING;
+  if (page >= pages.size()) return;
+  const bool single = npc.flag2;
+  if (!pages[page].emotion) pages[page].emotion = TALKING;
   nextPage();
   if (single) more = false;
 }
@@ -120,7 +120,7 @@ void MapText::moreText() {
   page = 0;
   NpcData = nullptr;
   visible = false;
-  Events::happen("CATGOD_DEFEATED", 0);
+  Events::happen("CATGOD_DEFEATED", 0);  // it begins the ending, and that has been told
   if (waiting.empty()) return;
   auto next = waiting.front();
   waiting.pop_front();

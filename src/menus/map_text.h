@@ -16,7 +16,7 @@ class MapText : public stage::Clip {
  public:
   explicit MapText(MapMenu& menu);
   void show(const std::string& key, int emotion);  // one page
-  void scene(const std::vector<Page>& pages);
+  void scene(const std::vector<Page>& all);
   void talk(NPC& npc);
   void moreText();
   void attention();  // it shakes: whoever pressed something else is to look here
@@ -31,7 +31,7 @@ class MapText : public stage::Clip {
   void NpcTalk();
   MapMenu& menu;
   NPC* NpcData = nullptr;
-  std::vector<Page> d;  // what is being said
+  std::vector<Page> pages;  // what is being said
   std::size_t page = 0;
   bool inScene = false;
   std::deque<std::vector<Page>> waiting;

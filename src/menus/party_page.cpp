@@ -6,7 +6,7 @@
 #include "battle/player.h"
 #include "data/texts.h"
 #include "menus/hero_page.h"
-#include "menus/items.h"
+#include "menus/items_page.h"
 #include "menus/pages.h"
 #include "shell/game.h"
 #include "shell/gui.h"

@@ -6,7 +6,7 @@
 
 #include "battle/battle.h"
 #include "battle/player.h"
-#include "battle/text.h"
+#include "battle/speech.h"
 #include "data/constants.h"
 #include "data/equips.h"
 #include "data/foe_kinds.h"

@@ -3,7 +3,7 @@
 #include <glib.h>
 
 #include "battle/battle.h"
-#include "battle/text.h"
+#include "battle/speech.h"
 #include "data/constants.h"
 #include "data/items.h"
 #include "menus/map_menu.h"

@@ -4,7 +4,7 @@
 #include "anim/panels.h"
 #include "battle/battle.h"
 #include "battle/player.h"
-#include "battle/text.h"
+#include "battle/speech.h"
 #include "data/catalogue.h"
 #include "menus/map_menu.h"
 #include "save/medals.h"

@@ -1,4 +1,4 @@
-#include "battle/text.h"
+#include "battle/speech.h"
 
 #include <algorithm>
 #include <array>

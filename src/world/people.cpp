@@ -71,30 +71,3 @@ void SceneSpot::arrive(MapPlayer&) {
   seen = Maps::DONE;
   maps.menu.playScene(Dialogue::scene(scene.dialogue));
 }
-
-std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan) {
-  const std::string& kind = plan.kind;
-  auto make = [&]<class Kind>(std::type_identity<Kind>) -> std::unique_ptr<MapThing> {
-    return std::make_unique<Kind>(maps, plan);
-  };
-  if (kind == "npc") return make(std::type_identity<Townsperson>());
-  if (kind == "shop") return make(std::type_identity<ShopCounter>());
-  if (kind == "sign") return make(std::type_identity<Sign>());
-  if (kind == "chest") return make(std::type_identity<Chest>());
-  if (kind == "ped") return make(std::type_identity<Pedestal>());
-  if (kind == "switch") return make(std::type_identity<Lever>());
-  if (kind == "key") return make(std::type_identity<KeyBlock>());
-  if (kind == "door" || kind == "spikes") return make(std::type_identity<Barrier>());
-  if (kind == "torch") return make(std::type_identity<Torch>());
-  if (kind == "tree" || kind == "rock" || kind == "ladder") return make(std::type_identity<Obstacle>());
-  if (kind == "bunny") return make(std::type_identity<HealingBunny>());
-  if (kind == "push") return make(std::type_identity<PushBlock>());
-  if (kind == "animal") return make(std::type_identity<Animal>());
-  if (kind == "cat") return make(std::type_identity<WarpCat>());
-  if (kind == "foe") return make(std::type_identity<MapFoe>());
-  if (kind == "scene") {
-    auto& scene = maps.screen->scenes[std::size_t(plan.number)];
-    if (scene.gate.opens()) return std::make_unique<SceneSpot>(maps, plan, scene);
-  }
-  return nullptr;
-}

@@ -7,6 +7,7 @@
 #include "stage/stage.h"
 #include "stage/text.h"
 #include "world/maps.h"
+#include "world/things.h"
 
 namespace {
 
@@ -72,4 +73,22 @@ void MapThing::wish(const Item* item) {
 
 void MapThing::draw(stage::Canvas& canvas) const {
   if (picture) canvas.picture(picture);
+}
+
+template <class Kind>
+static std::unique_ptr<MapThing> make(Maps& maps, const MapScreen::Thing& plan) {
+  return std::make_unique<Kind>(maps, plan);
+}
+
+std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan) {
+  static constexpr std::pair<std::string_view, std::unique_ptr<MapThing> (*)(Maps&, const MapScreen::Thing&)> kinds[] =
+      {{"npc", make<Townsperson>}, {"shop", make<ShopCounter>},   {"sign", make<Sign>},      {"chest", make<Chest>},
+       {"ped", make<Pedestal>},    {"switch", make<Lever>},       {"key", make<KeyBlock>},   {"door", make<Barrier>},
+       {"spikes", make<Barrier>},  {"torch", make<Torch>},        {"tree", make<Obstacle>},  {"rock", make<Obstacle>},
+       {"ladder", make<Obstacle>}, {"bunny", make<HealingBunny>}, {"push", make<PushBlock>}, {"animal", make<Animal>},
+       {"cat", make<WarpCat>},     {"foe", make<MapFoe>}};
+  for (auto& [name, build] : kinds)
+    if (name == plan.kind) return build(maps, plan);
+  const MapScreen::Scene& scene = maps.screen->scenes[std::size_t(plan.number)];
+  return scene.gate.opens() ? std::make_unique<SceneSpot>(maps, plan, scene) : nullptr;
 }

@@ -87,7 +87,7 @@ struct FoeKind {
 };
 
 namespace Foes {
-const std::vector<FoeKind>& kinds();  // all 148, in the order of their files
+const std::vector<FoeKind>& kinds();  // in the order of their files
 const FoeKind* find(Name);
 inline const FoeKind* find(std::string_view name) { return find(Name(name)); }
 

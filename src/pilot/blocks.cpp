@@ -1,6 +1,5 @@
 #include "pilot/blocks.h"
 
-#include <algorithm>
 #include <deque>
 #include <unordered_set>
 
@@ -78,12 +77,7 @@ std::vector<Push> solveBlocks(const Maps::Tiles& grid, Cell from,
         next.reached = within(then, stand);
         if (!fresh(next)) continue;
         states.push_back(next);
-        if (!good(next.blocks, next.reached)) continue;
-        std::vector<Push> pushes;
-        for (int each = int(states.size()) - 1; each > 0; each = states[std::size_t(each)].before)
-          pushes.push_back(states[std::size_t(each)].push);
-        std::reverse(pushes.begin(), pushes.end());
-        return pushes;
+        if (good(next.blocks, next.reached)) return pushesTo(states);
       }
     }
   }

@@ -85,12 +85,7 @@ std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, 
       const bool dropped = look(next, stand);
       if (!known.emplace(next.on, next.reached.to_string()).second) continue;
       states.push_back(next);
-      if (!good(next.reached, dropped)) continue;
-      std::vector<Push> pushes;
-      for (int each = int(states.size()) - 1; each > 0; each = states[std::size_t(each)].before)
-        pushes.push_back(states[std::size_t(each)].push);
-      std::reverse(pushes.begin(), pushes.end());
-      return pushes;
+      if (good(next.reached, dropped)) return pushesTo(states);
     }
   return {};
 }

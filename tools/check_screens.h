@@ -48,6 +48,7 @@ class ScreenCheck {
       if (i > first) cells += (cells.empty() ? "" : ", ") + std::to_string(first);
       if (i > first + 1) cells += "-" + std::to_string(i - 1);
     }
+    if (!next && !cells.empty()) return;
     auto said = std::find_if(screen.ways.begin(), screen.ways.end(),
                              [&](auto& line) { return line.text.starts_with(side + ":"); });
     const bool one = cells.find_first_of("-,") == cells.npos;

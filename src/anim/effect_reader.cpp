@@ -209,7 +209,8 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
     if (!line.shape) text.wrong("nobody has drawn " + std::string(told.shape));
     if (block.name == "beam") line.spark = effectShape("glow", told.colours);
   }
-  if (!line.shape && !everywhere && block.kind != EffectBlock::body) return text.wrong("of which shape? They stand in effects/*.svg and icons/shapes.svg");
+  if (!line.shape && !everywhere && block.kind != EffectBlock::body)
+    return text.wrong("of which shape? They stand in effects/*.svg and icons/shapes.svg");
   art.length = std::max(art.length, int(std::ceil(line.to)) - 1);
   art.lines.push_back(std::move(line));
 }

@@ -75,11 +75,11 @@ void endFoesPhase() {
       standbyPlayer->outsideHealMP(standbyPlayer->maxMP / 10);
     }
   }
-  for (Player* hero : std::vector(players))
-    hero->positiveEffects();
+  for (Player* hero : std::vector(players)) hero->positiveEffects();
   for (Foe* foe : std::vector(foes)) {
     if (!foe) continue;
-    if (foe->graphic && foe->graphic->lastAnim == "freeze" && foe->status[Status::FREEZE] == 1) foe->graphic->go("stand");
+    if (foe->graphic && foe->graphic->lastAnim == "freeze" && foe->status[Status::FREEZE] == 1)
+      foe->graphic->go("stand");
     foe->negativeEffects();
     foe->turnTaken = true;
   }
@@ -108,10 +108,8 @@ void letFoeAct() {
     currentFoe = foe;
     return;
   }
-  if (turnPhase == 1)
-    endFoesPhase();
-  else
-    beginRound();
+  if (turnPhase == 1) endFoesPhase();
+  else beginRound();
 }
 
 void strikeBerserk(Player& hero) {
@@ -233,7 +231,7 @@ void runBattle() {
     currentPlayer = firstWho([](const Player& hero) { return hero.canTakeTurn(); });
   }
 
-  // As a round begins, what each hero wears may cast a spell first. It runs already when we get to `autoSpellFlag` below.
+  // As a round begins, what each hero wears may cast a spell first. At `autoSpellFlag` below it runs already.
   if (!currentFoe && !counter)
     while (autoSpellState < int(players.size())) {
       Player* hero = players[autoSpellState++];
@@ -246,12 +244,9 @@ void runBattle() {
 
   // What comes of it. With nobody left to act, the phase ends, or the foes have theirs.
   if (!currentPlayer && !foeCounter) {
-    if (Player* hero = firstWho([](const Player& one) { return recovers(one); }))
-      recover(*hero);
-    else if (turnPhase == 0)
-      endHeroesPhase();
-    else
-      letFoeAct();
+    if (Player* hero = firstWho([](const Player& one) { return recovers(one); })) recover(*hero);
+    else if (turnPhase == 0) endHeroesPhase();
+    else letFoeAct();
   } else if (counter) {
     counter = false;
     selectedTarget = currentPlayer->lastAttacker;
@@ -363,11 +358,10 @@ void exit() {
 void addDrops(const std::vector<std::pair<Item*, double>>& drops) {
   for (auto& [item, chance] : drops) {
     if (stage::rules.part() >= chance / 100) continue;
-    auto won = std::find_if(dropPool.begin(), dropPool.end(), [&, wanted = item](auto& pair) { return pair.first == wanted; });
-    if (won != dropPool.end())
-      ++won->second;
-    else
-      dropPool.emplace_back(item, 1);
+    auto won =
+        std::find_if(dropPool.begin(), dropPool.end(), [&, wanted = item](auto& pair) { return pair.first == wanted; });
+    if (won != dropPool.end()) ++won->second;
+    else dropPool.emplace_back(item, 1);
   }
 }
 
@@ -414,7 +408,8 @@ void hidePlayers() {
 }
 
 void showPlayers() {
-  for (Player* hero : players) play(hero, hero->dead ? "dragin" : hero->slime == Player::SLIME_FORM ? "intro2" : "intro");
+  for (Player* hero : players)
+    play(hero, hero->dead ? "dragin" : hero->slime == Player::SLIME_FORM ? "intro2" : "intro");
 }
 
 void invisiblePlayers() { setVisible(players, false); }

@@ -30,46 +30,113 @@ struct Double {
   int statusChance = 0, statusDegree = 0, buffChance = 0, buffDegree = 0;
 };
 
-// Most effects are one hit of the record of their name, and need no row. Those that land several times share its strength.
+// Most effects are one hit of the record of their name, and need no row. Several hits share its strength.
 struct Effect {
   std::string_view name;
   int hits = 1;
-  double foe = 0;         // damage in place of the record's when a foe casts it, for all hits together
+  double foe = 0;  // damage in place of the record's when a foe casts it, for all hits together
   Double dark = {};
-  double drained = 0;     // share of a hero's damage that a draining weapon may take back
-  bool limit = false;     // a limit break: empties the hero's gauge
+  double drained = 0;  // share of a hero's damage that a draining weapon may take back
+  bool limit = false;  // a limit break: empties the hero's gauge
   std::string_view record = {};
 };
 
 constexpr Effect effects[] = {
     // Zari
-    {"tremor", 1, 28}, {"quake", 1, 45}, {"cataclysm", 1, 75}, {"fume", 1, 28}, {"eruption", 1, 65}, {"tundra", 1, 30},
-    {"iceberg", 1, 75}, {"nettle", 1, 30}, {"seiken", 1, 75},
+    {"tremor", 1, 28},
+    {"quake", 1, 45},
+    {"cataclysm", 1, 75},
+    {"fume", 1, 28},
+    {"eruption", 1, 65},
+    {"tundra", 1, 30},
+    {"iceberg", 1, 75},
+    {"nettle", 1, 30},
+    {"seiken", 1, 75},
     // Duzeror
-    {"starshower", 4}, {"fire", 1, 22}, {"fireball", 1, 40}, {"firestorm", 3, 28, {100}}, {"thunder", 1, 25},
-    {"thunderbolt", 3, 40}, {"thunderstorm", 5, 25}, {"ice", 1, 20}, {"iceshard", 1, 50}, {"icestorm", 3, 26, {100}},
-    {"shine", 1, 26}, {"judgement", 1, 120}, {"spectrum", 1, 0, {}, 1}, {"pulse", 1, 25}, {"pulsar", 1, 60, {120}},
+    {"starshower", 4},
+    {"fire", 1, 22},
+    {"fireball", 1, 40},
+    {"firestorm", 3, 28, {100}},
+    {"thunder", 1, 25},
+    {"thunderbolt", 3, 40},
+    {"thunderstorm", 5, 25},
+    {"ice", 1, 20},
+    {"iceshard", 1, 50},
+    {"icestorm", 3, 26, {100}},
+    {"shine", 1, 26},
+    {"judgement", 1, 120},
+    {"spectrum", 1, 0, {}, 1},
+    {"pulse", 1, 25},
+    {"pulsar", 1, 60, {120}},
     // Zeviz
-    {"snipe", 1, 0, {}, 1}, {"flameshot", 1, 20}, {"flameburst", 1, 32}, {"bullethell", 4, 70, {120, 100, 5}},
-    {"plasma", 2}, {"plasmacross", 1, 42, {120, 0, 0, 100, -50}}, {"poisongas", 3, 0, {45, 200, 3}}, {"tankgun", 8},
-    {"darkblast", 1, 25}, {"antimatter", 1, 80},
+    {"snipe", 1, 0, {}, 1},
+    {"flameshot", 1, 20},
+    {"flameburst", 1, 32},
+    {"bullethell", 4, 70, {120, 100, 5}},
+    {"plasma", 2},
+    {"plasmacross", 1, 42, {120, 0, 0, 100, -50}},
+    {"poisongas", 3, 0, {45, 200, 3}},
+    {"tankgun", 8},
+    {"darkblast", 1, 25},
+    {"antimatter", 1, 80},
     // Vuza
-    {"gust", 1, 22}, {"whirlwind", 1, 44}, {"hurricane", 1, 24, {80, 0, 0, 100}}, {"log", 1, 30}, {"lumber", 3, 80},
-    {"ivy", 1, 22}, {"vines", 1, 45}, {"frostarrow", 1, 55, {130, 100, 6}}, {"sparkarrow", 1, 60, {130, 100, 3}},
+    {"gust", 1, 22},
+    {"whirlwind", 1, 44},
+    {"hurricane", 1, 24, {80, 0, 0, 100}},
+    {"log", 1, 30},
+    {"lumber", 3, 80},
+    {"ivy", 1, 22},
+    {"vines", 1, 45},
+    {"frostarrow", 1, 55, {130, 100, 6}},
+    {"sparkarrow", 1, 60, {130, 100, 3}},
     // Bonus skills
-    {"sawblades", 3}, {"geyser", 1, 30}, {"flood", 1, 60}, {"hellfire", 1, 45}, {"icicles", 2, 80}, {"blizzard", 1, 45},
-    {"spark", 1, 35}, {"bigspark", 1, 50}, {"plasmacage", 1, 35}, {"bamboo", 5}, {"gaiaglow", 1, 24},
-    {"gaiabloom", 1, 40}, {"gaiablossom", 1, 30, {60, 100, 9}}, {"sanddune", 1, 60}, {"shockwave", 1, 26},
-    {"blast", 1, 42}, {"bigblast", 1, 40}, {"holyfire", 1, 50}, {"talisman", 1, 20}, {"darkflare", 1, 45},
-    {"deathmetal", 1, 0, {}, 0, true}, {"ion", 1, 75, {180, 100, 3}, 0, true}, {"hail", 3},
+    {"sawblades", 3},
+    {"geyser", 1, 30},
+    {"flood", 1, 60},
+    {"hellfire", 1, 45},
+    {"icicles", 2, 80},
+    {"blizzard", 1, 45},
+    {"spark", 1, 35},
+    {"bigspark", 1, 50},
+    {"plasmacage", 1, 35},
+    {"bamboo", 5},
+    {"gaiaglow", 1, 24},
+    {"gaiabloom", 1, 40},
+    {"gaiablossom", 1, 30, {60, 100, 9}},
+    {"sanddune", 1, 60},
+    {"shockwave", 1, 26},
+    {"blast", 1, 42},
+    {"bigblast", 1, 40},
+    {"holyfire", 1, 50},
+    {"talisman", 1, 20},
+    {"darkflare", 1, 45},
+    {"deathmetal", 1, 0, {}, 0, true},
+    {"ion", 1, 75, {180, 100, 3}, 0, true},
+    {"hail", 3},
     // Summons and what they call
-    {"idols", 5}, {"stalactite", 3, 100, {}, 0, false, "mammothstomp"}, {"iceneedle", 1, 55, {}, 0, false, "wraith"},
+    {"idols", 5},
+    {"stalactite", 3, 100, {}, 0, false, "mammothstomp"},
+    {"iceneedle", 1, 55, {}, 0, false, "wraith"},
     {"doomsday", 1, 250, {}, 0, false, "cosmicmonolith"},
     // What foes cast
-    {"bluebolt", 1, 22}, {"minimissiles", 1, 40}, {"godblast", 1, 70, {}, 0, false, "bigblast"}, {"tentacles", 3},
-    {"plantspikes", 3}, {"godtentacles", 3}, {"thunderballs", 5}, {"plantspikes2", 3}, {"razorleaf", 2},
-    {"deathspike", 1, 40}, {"evilspikes", 6}, {"blackspikes", 3}, {"spears", 4}, {"ember", 1, 20}, {"fireblast", 1, 30},
-    {"firecrystals", 3}, {"haunt", 1, 35}, {"snowblast", 1, 50},
+    {"bluebolt", 1, 22},
+    {"minimissiles", 1, 40},
+    {"godblast", 1, 70, {}, 0, false, "bigblast"},
+    {"tentacles", 3},
+    {"plantspikes", 3},
+    {"godtentacles", 3},
+    {"thunderballs", 5},
+    {"plantspikes2", 3},
+    {"razorleaf", 2},
+    {"deathspike", 1, 40},
+    {"evilspikes", 6},
+    {"blackspikes", 3},
+    {"spears", 4},
+    {"ember", 1, 20},
+    {"fireblast", 1, 30},
+    {"firecrystals", 3},
+    {"haunt", 1, 35},
+    {"snowblast", 1, 50},
 };
 
 bool hero() { return user && user->isPlayer; }
@@ -84,7 +151,9 @@ Spell& record(std::string_view key) {
   static Spell none;
   return spell ? *spell : none;
 }
-DamageObject hitOf(std::string_view key, double percent = 100, int level = -1) { return record(key).getStats(percent, level); }
+DamageObject hitOf(std::string_view key, double percent = 100, int level = -1) {
+  return record(key).getStats(percent, level);
+}
 
 int send(DamageObject hit) { return user ? user->sendHit(hit) : 0; }
 void heal(std::string_view key, int level = -1) {
@@ -123,7 +192,8 @@ void plain(const Effect& effect) {
   DamageObject hit = hitOf(effect.record.empty() ? effect.name : effect.record, 100.0 / effect.hits);
   if (isDouble() && effect.dark.damage) {
     hit.damage = effect.dark.damage / effect.hits;
-    if (effect.dark.statusChance) hit.statusChance = effect.dark.statusChance, hit.statusDegree = effect.dark.statusDegree;
+    if (effect.dark.statusChance)
+      hit.statusChance = effect.dark.statusChance, hit.statusDegree = effect.dark.statusDegree;
     if (effect.dark.buffChance) hit.buffChance = effect.dark.buffChance;
     if (effect.dark.buffDegree) hit.buffDegree = effect.dark.buffDegree;
   } else if (!hero() && effect.foe) {
@@ -147,10 +217,8 @@ DamageObject venomArrow(double damage, int chance, int degree) {
 
 // Renew and remedy: foes heal by their own size.
 void mend(std::string_view key, double part) {
-  if (hero())
-    heal(key);
-  else if (chosen())
-    chosen()->getHeal(chosen()->maxHP * double(chosen()->hit2HP) / part, 20);
+  if (hero()) heal(key);
+  else if (chosen()) chosen()->getHeal(chosen()->maxHP * double(chosen()->hit2HP) / part, 20);
 }
 
 using Play = void (*)(int stage);
@@ -171,10 +239,8 @@ const std::unordered_map<std::string_view, Play>& special() {
          DamageObject hit = hitOf("genesis");
          if (!hero()) hit.damage = 80;
          send(hit);
-         if (hero())
-           party([](Player& one) { one.dead ? one.revive(33) : giveStatus(&one, Status::AUTOLIFE, 5); });
-         else
-           allFoes([](Foe& one) { giveStatus(&one, Status::DEFEND, 1); });
+         if (hero()) party([](Player& one) { one.dead ? one.revive(33) : giveStatus(&one, Status::AUTOLIFE, 5); });
+         else allFoes([](Foe& one) { giveStatus(&one, Status::DEFEND, 1); });
          resetLimit();
        }},
       {"kyun",
@@ -183,7 +249,8 @@ const std::unordered_map<std::string_view, Play>& special() {
          double degree = hitOf("kyun").buffDegree;
          party([&](Player& one) {
            one.dispelBadStatus();
-           for (Stats::Id stat : {Stats::ATTACK, Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE}) one.buff(stat, degree);
+           for (Stats::Id stat : {Stats::ATTACK, Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE})
+             one.buff(stat, degree);
          });
          resetLimit();
        }},
@@ -198,7 +265,10 @@ const std::unordered_map<std::string_view, Play>& special() {
          heal("medipack");
          if (chosen()) chosen()->dispelBadStatus();
        }},
-      {"oblivion", [](int stage) { send(hitOf("oblivion", stage == 1 ? 35 : stage == 2 ? 5 : 50)), resetLimit(); }},
+      {"oblivion",
+       [](int stage) {
+         send(hitOf("oblivion", stage == 1 ? 35 : stage == 2 ? 5 : 50)), resetLimit();
+       }},
       {"nuke",
        [](int stage) {
          DamageObject hit = stage == 2 ? part("nuke2", "nuke") : hitOf("nuke");
@@ -272,8 +342,9 @@ const std::unordered_map<std::string_view, Play>& special() {
        }},
       {"frienddog",
        [](int) {
-         static constexpr std::string_view bowl[] = {"cherry", "pineapple",   "chocolate", "kiwi",        "muffin", "beer",
-                                                     "milk",   "energydrink", "softdrink", "orangejuice", "cherry", "muffin"};
+         static constexpr std::string_view bowl[] = {"cherry",    "pineapple",   "chocolate", "kiwi",
+                                                     "muffin",    "beer",        "milk",      "energydrink",
+                                                     "softdrink", "orangejuice", "cherry",    "muffin"};
          int drawn = stage::rules.below(30);
          Item* food = Items::find(drawn < 12 ? bowl[drawn] : "lemon");
          if (!food) return;
@@ -351,9 +422,18 @@ const std::unordered_map<std::string_view, Play>& special() {
       {"bomb", [](int) { bomb(); }},
       {"shuriken", [](int) { shuriken(); }},
       // ---- what foes cast
-      {"holysword", [](int) { buffChosen({Stats::ATTACK, Stats::MAGIC_ATTACK}, 50); }},
-      {"magicup", [](int) { buffChosen({Stats::MAGIC_ATTACK, Stats::MAGIC_DEFENCE}, 50); }},
-      {"speedup", [](int) { buffChosen({Stats::EVADE, Stats::ACCURACY}, 50); }},
+      {"holysword",
+       [](int) {
+         buffChosen({Stats::ATTACK, Stats::MAGIC_ATTACK}, 50);
+       }},
+      {"magicup",
+       [](int) {
+         buffChosen({Stats::MAGIC_ATTACK, Stats::MAGIC_DEFENCE}, 50);
+       }},
+      {"speedup",
+       [](int) {
+         buffChosen({Stats::EVADE, Stats::ACCURACY}, 50);
+       }},
       {"megaheal",
        [](int) {
          if (hero()) {
@@ -488,10 +568,8 @@ const std::unordered_map<std::string_view, Play>& special() {
       {"berserk",
        [](int) {
          DamageObject hit = hitOf("berserk");
-         if (chosen() && chosen()->isPlayer)
-           giveStatus(chosen(), Status::BERSERK, hit.statusDegree);
-         else
-           send(hit);
+         if (chosen() && chosen()->isPlayer) giveStatus(chosen(), Status::BERSERK, hit.statusDegree);
+         else send(hit);
        }},
       {"lockon", [](int) { buffChosen({Stats::ACCURACY}, hitOf("lockon").buffDegree); }},
       {"guardian",
@@ -550,8 +628,8 @@ auto findIn(const List& list, std::string_view name) {
   return std::find_if(std::begin(list), std::end(list), [&](auto& one) { return one.name == name; });
 }
 
-DamageObject foeHit(Stats::Id type, int damage, Element::Id element, int elementDegree, Status::Id status, int statusDegree,
-                    int statusChance) {
+DamageObject foeHit(Stats::Id type, int damage, Element::Id element, int elementDegree, Status::Id status,
+                    int statusDegree, int statusChance) {
   DamageObject hit;
   hit.type = type;
   hit.damage = damage;
@@ -564,7 +642,8 @@ DamageObject foeHit(Stats::Id type, int damage, Element::Id element, int element
 }
 
 void thrown(DamageObject hit) {
-  if (Player* one = acting(); one && (one->armor == Equips::ninjagear || one->armor == Equips::ninjaskirt)) hit.damage *= 3;
+  if (Player* one = acting(); one && (one->armor == Equips::ninjagear || one->armor == Equips::ninjaskirt))
+    hit.damage *= 3;
   send(hit);
 }
 
@@ -617,7 +696,8 @@ void groundPound(int damage) {
   send(hit);
 }
 
-void basicFoeAttack(int damage, Element::Id element, int elementDegree, Status::Id status, int statusDegree, int statusChance) {
+void basicFoeAttack(int damage, Element::Id element, int elementDegree, Status::Id status, int statusDegree,
+                    int statusChance) {
   send(foeHit(Stats::ATTACK, damage, element, elementDegree, status, statusDegree, statusChance));
 }
 

@@ -1,5 +1,7 @@
 // What the party carries, in four sections. Food and boosters are picked up with a press, and given to somebody with
 // another; the rest is only looked at.
+#include "menus/items_page.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -7,7 +9,6 @@
 #include "battle/player.h"
 #include "data/items.h"
 #include "data/texts.h"
-#include "menus/items_page.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"
 #include "menus/splash.h"

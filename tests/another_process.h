@@ -1,17 +1,28 @@
-// Starts this very program once more, to play a part of its own: a test whose name begins with DISABLED_.
+// Starts this very program once more, to play a part of its own in a test.
 #pragma once
 #include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
 
+#include <functional>
+#include <map>
 #include <string>
+
+// What the other process does, told beside the test that starts it: true if all went well.
+struct Part {
+  Part(const std::string& name, std::function<bool()> play) { all()[name] = std::move(play); }
+  static std::map<std::string, std::function<bool()>>& all() {
+    static std::map<std::string, std::function<bool()>> parts;
+    return parts;
+  }
+};
 
 class AnotherProcess {
  public:
-  explicit AnotherProcess(const std::string& part) {
-    std::string filter = "--gtest_filter=" + part, all = "--gtest_also_run_disabled_tests", brief = "--gtest_brief=1";
-    std::string program = "/proc/self/exe";
-    char* words[] = {program.data(), filter.data(), all.data(), brief.data(), nullptr};
+  static constexpr std::string_view PLAY = "--play";
+  explicit AnotherProcess(std::string part) {
+    std::string program = "/proc/self/exe", play(PLAY);
+    char* words[] = {program.data(), play.data(), part.data(), nullptr};
     if (posix_spawn(&id, program.c_str(), nullptr, nullptr, words, environ)) id = 0;
   }
   ~AnotherProcess() { kill(); }

@@ -61,7 +61,7 @@ TEST(Channel, TalksToAnotherProcess) {
     if (name == "ready") ready = true;
     if (name == "meowToStore") pieces.push_back(arguments);
   });
-  AnotherProcess wrapper("Channel.DISABLED_wrapper");
+  AnotherProcess wrapper("echo");
   ASSERT_TRUE(tickUntil([&] { return ready; }));
   stage::sendMessage(toWrapper, "saveToMeow", Json::array({"options", piece, 0}),
                      [&](bool arrived) { delivered = arrived; });
@@ -72,7 +72,7 @@ TEST(Channel, TalksToAnotherProcess) {
   EXPECT_TRUE(wrapper.endedWell());
 
   // One that is killed leaves its place to the next, and until then messages fail.
-  AnotherProcess killed("Channel.DISABLED_wrapper");
+  AnotherProcess killed("echo");
   ready = false;
   ASSERT_TRUE(tickUntil([&] { return ready; }));
   killed.kill();
@@ -81,7 +81,7 @@ TEST(Channel, TalksToAnotherProcess) {
   EXPECT_TRUE(Channel(toWrapper, {}).isOpen());
 }
 
-TEST(Channel, DISABLED_wrapper) {
+const Part echo("echo", [] {
   int sent = 0;
   Channel wrapper(toWrapper, [&](const std::string& name, const Json& arguments) {
     if (name != "saveToMeow") return;
@@ -90,5 +90,5 @@ TEST(Channel, DISABLED_wrapper) {
     stage::sendMessage(toGame, "meowToStore", Json::array({"", arguments.at(0), -1}), count);
   });
   stage::sendMessage(toGame, "ready");
-  EXPECT_TRUE(tickUntil([&] { return sent == 2; }));
-}
+  return tickUntil([&] { return sent == 2; });
+});

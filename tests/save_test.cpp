@@ -331,7 +331,7 @@ TEST_F(Save, OldOrNewIsThereWhenTheGameIsKilled) {
   std::mt19937 chance(7);
   int last = 0;
   for (int round = 0, rounds = tries(5); round < rounds; ++round) {
-    AnotherProcess player("Save.DISABLED_savesUntilKilled");
+    AnotherProcess player("save until killed");
     while (!files::exists(folder / "saving")) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     std::this_thread::sleep_for(std::chrono::microseconds(chance() % 30000));
     player.kill();
@@ -348,8 +348,10 @@ TEST_F(Save, OldOrNewIsThereWhenTheGameIsKilled) {
     EXPECT_EQ(file.path().string().find("broken"), std::string::npos);
 }
 
-TEST_F(Save, DISABLED_savesUntilKilled) {
+const Part player("save until killed", []() -> bool {
   stage::storeFolder(getenv("SAVE_TEST_FOLDER"));
+  Main::start();
+  Main::initState();
   playFor(3);
   SaveData::money = SaveData::savedGame("file1")["misc"].at(2).whole();
   for (;;) {
@@ -358,4 +360,4 @@ TEST_F(Save, DISABLED_savesUntilKilled) {
     waitForStores();
     stage::writeFile(stage::storeFolder() + "/saving", "now");
   }
-}
+});

@@ -76,7 +76,7 @@ TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
   setenv("STORE_TEST_FOLDER", folder.c_str(), 1);
   int last = -1;
   for (int round = 0; round < 6; round++) {
-    AnotherProcess writer("Store.DISABLED_writesUntilKilled");
+    AnotherProcess writer("write until killed");
     const auto started = files::file_time_type::clock::now();
     while (!files::exists(folder / "large.json") || files::last_write_time(folder / "large.json") < started)
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -90,11 +90,11 @@ TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
   }
 }
 
-TEST_F(Store, DISABLED_writesUntilKilled) {
+const Part writer("write until killed", []() -> bool {
   stage::storeFolder(getenv("STORE_TEST_FOLDER"));
   for (int number = stage::readStore("large").at(0).whole(-1) + 1;; number++)
     stage::writeStore("large", largeRecord(number)), stage::finishStores();
-}
+});
 
 TEST(File, ReadsOnlyOrdinaryOnes) {
   EXPECT_FALSE(stage::readFile("/dev/zero"));

@@ -69,7 +69,7 @@ TEST_F(WrapperTest, FallsSilentWhenNobodyAnswers) {
 
 TEST_F(WrapperTest, KeepsWhatMattersWhileTheLineIsDown) {
   auto text = [](const Json& record) { return std::to_string(SaveData::encode(record).size()); };
-  AnotherProcess first("WrapperTest.DISABLED_wrapper");
+  AnotherProcess first("wrapper");
   ASSERT_TRUE(tickUntil([] { return count("ready") == 1; }));
   Wrapper::open();
   ASSERT_TRUE(tickUntil([] { return Wrapper::connected; }));
@@ -88,7 +88,7 @@ TEST_F(WrapperTest, KeepsWhatMattersWhileTheLineIsDown) {
   SaveData::money = 1234567;
   SaveData::saveGame("file1"), SaveData::saveGame("file2");
   for (int i = 0; i < 5; ++i) stage::tick();
-  AnotherProcess second("WrapperTest.DISABLED_wrapper");
+  AnotherProcess second("wrapper");
   const std::string two = "file2 " + text(SaveData::savedGame("file2"));
   ASSERT_TRUE(tickUntil([&] { return count(two) == 1 && count("unlockMedal overkill") == 1; }));
   for (int i = 0; i < 40; ++i) stage::tick(), usleep(1000);
@@ -98,7 +98,7 @@ TEST_F(WrapperTest, KeepsWhatMattersWhileTheLineIsDown) {
 }
 
 TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
-  AnotherProcess wrapper("WrapperTest.DISABLED_wrapper");
+  AnotherProcess wrapper("wrapper");
   ASSERT_TRUE(tickUntil([] { return count("ready") == 1; }));
   Wrapper::open();
   ASSERT_TRUE(tickUntil([] { return Wrapper::connected; }));
@@ -144,7 +144,8 @@ TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
 }
 
 // The other side: notes what it hears, and puts files together.
-TEST_F(WrapperTest, DISABLED_wrapper) {
+const Part wrapper("wrapper", [] {
+  unlink(heard.c_str());
   std::map<std::string, std::string> files;
   std::ofstream notes(heard, std::ios::app);
   stage::Channel channel("app#Valdrune4:VDR4toWrapper", [&](const std::string& name, const Json& said) {
@@ -159,5 +160,5 @@ TEST_F(WrapperTest, DISABLED_wrapper) {
     stage::sendMessage("VDR4toGame", "confirmSave");
   });
   notes << "ready" << std::endl;
-  tickUntil([] { return false; });
-}
+  return tickUntil([] { return false; });
+});

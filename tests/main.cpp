@@ -1,8 +1,11 @@
 // Tests have a profile and channels of their own, so that nobody's saves and medals are touched. Programs that a test
 // starts share them.
+#include <gtest/gtest.h>
 #include <stdlib.h>
 
 #include <filesystem>
+
+#include "another_process.h"
 
 namespace {
 
@@ -20,3 +23,12 @@ const struct Profile {
 } profile;
 
 }  // namespace
+
+int main(int count, char** words) {
+  if (count == 3 && words[1] == AnotherProcess::PLAY) {
+    const auto part = Part::all().find(words[2]);
+    return part != Part::all().end() && part->second() ? 0 : 1;
+  }
+  testing::InitGoogleTest(&count, words);
+  return RUN_ALL_TESTS();
+}

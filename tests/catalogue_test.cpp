@@ -23,6 +23,7 @@ class Catalogue : public testing::Test {
   void SetUp() override {
     stage::setNow(moment(6));
     setLanguage(ENGLISH);
+    Spells::heroActs = true;
     newGame();
   }
   void TearDown() override {

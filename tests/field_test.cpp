@@ -37,6 +37,7 @@ class Field : public testing::Test {
     EXPECT_EQ(stage::logCount(), logged) << "something was logged";
     pilot::autoOn = false;
     Options::keyboard = false;
+    if (Game::mode == Game::BATTLE) Game::endBattle();
     stage::clear();
     Screens::clear();
   }

@@ -1,11 +1,18 @@
 // Tests have a profile and channels of their own, so that nobody's saves and medals are touched. Programs that a test
 // starts share them.
+#include "shell/main.h"
+
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
 #include <filesystem>
 
 #include "another_process.h"
+#include "save/medals.h"
+#include "shell/options.h"
+#include "shell/wrapper.h"
+#include "stage/stage.h"
+#include "stage/store.h"
 
 namespace {
 
@@ -22,6 +29,27 @@ const struct Profile {
   }
 } profile;
 
+// Each test finds the game as it is when it has never been played, whatever ran before it.
+struct FreshStart : testing::EmptyTestEventListener {
+  void OnTestStart(const testing::TestInfo&) override {
+    Wrapper::close();
+    stage::clear();
+    stage::finishStores();
+    stage::storeFolder("");
+    for (std::string file :
+         {"autosave", "file1", "file2", "file3", "file4", "file5", "file6", "file7", "misc", "options"})
+      stage::deleteStore("VDR4" + file);
+    stage::finishStores();
+    Options::clearCheats();
+    Medals::resetMedals();
+    Main::start();
+    static const stage::Json options = Options::record();
+    Options::load(options);
+    Main::initState();
+    stage::clear();
+  }
+};
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -30,5 +58,6 @@ int main(int count, char** words) {
     return part != Part::all().end() && part->second() ? 0 : 1;
   }
   testing::InitGoogleTest(&count, words);
+  testing::UnitTest::GetInstance()->listeners().Append(new FreshStart);
   return RUN_ALL_TESTS();
 }

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "battle/battle.h"
+#include "data/foe_kinds.h"
 #include "pilot/pilot.h"
 #include "save/medals.h"
+#include "save/record.h"
 #include "save/save_data.h"
 #include "shell/game.h"
 #include "shell/main.h"
@@ -107,6 +109,20 @@ TEST_F(Title, TellsOnceWhatCouldNotBeRead) {
   play(
       "wait 2\npress question.ok\npress continue\nwait 14\npress question.ok\npress back\nwait 14\n"
       "press continue\nwait 14\npress back\nwait 14\npress medals");
+}
+
+// Whoever quits and begins anew finds nothing of what was: neither things nor knowledge.
+TEST_F(Title, ANewGameKnowsNothingOfTheLast) {
+  begin();
+  play("newgame\nread");
+  const stage::Json first = SaveData::writeRecord(true);
+  play(
+      "party Vuza:9 Zari:9 Duzeror:9 Zeviz:9\ndebug items\ndebug equips\ndebug skills\ndebug AP\ndebug money\n"
+      "auto on\nbattle SlimeGreen:4 BatFluffy:4\nuntil Game.mode=map 20000\nauto off");
+  Foes::scannedFoes = {"foes::SlimeGreen"};
+  play("map 33\nread\nwait 20\npress mapMenu.strip.quit\nwait 14\npress quit\nwait 30\nnewgame\nread");
+  const stage::Json second = SaveData::writeRecord(true);
+  for (const std::string& key : first.names()) EXPECT_EQ(second[key], first[key]) << key;
 }
 
 TEST_F(Title, SavesTravelAsFiles) {

@@ -287,7 +287,7 @@ void init() {
     shop->insert(shop->end(), more.begin(), more.end());
   }
   for (auto* equip : ALL_EQUIPS)
-    if (equip) equip->owned = equip->startsOwned, equip->level = 1;
+    if (equip) equip->owned = equip->startsOwned, equip->level = 1, equip->uses = 0;
 }
 
 }  // namespace Equips

@@ -219,8 +219,10 @@ std::vector<Spell>& all() {
 
 void init() {
   load();
-  for (auto* spell : ALL_SPELLS)
+  for (auto* spell : ALL_SPELLS) {
+    spell->uses = 0;
     if (!debugAllSpells || spell->startLevel) spell->level = spell->startLevel;
+  }
   for (auto& hero : Heroes::records())
     if (auto* kit = Heroes::kits[hero.number - 1]; kit && hero.firstBonusSpell)
       learnBonusSpell(*kit, *hero.firstBonusSpell);

@@ -47,6 +47,7 @@ void initState() {
   Items::init();
   Players::init();
   Foes::init();
+  Foes::scannedFoes.clear();
   Events::init();
   Spells::init();
   Game::init();

@@ -52,7 +52,7 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
       ASSERT_TRUE(art) << name;
       EXPECT_TRUE(seen(*art, 3)) << name;
     }
-  EXPECT_TRUE(data::mistakes().empty());
+  EXPECT_EQ(data::mistakes(), std::vector<std::string>());
   EXPECT_EQ(stage::logCount(), before);
 }
 

@@ -49,7 +49,7 @@ class Menus : public testing::Test {
   void begin(const std::string& party = "Vuza:12 Zari:12 Duzeror:12 Zeviz:12") {
     std::string rows;
     for (int i = 0; i < 10; ++i) rows += "..............\n";
-    Screens::put(13, "area: town1\ntheme: town\nmusic: SILENCE\nplace: 1 6\n" + rows);
+    Screens::put(13, "area: town1\ntheme: town\nmusic: SILENCE\nplace: 1 6\n\n" + rows);
     play("seed 1\nparty " + party + "\nmap 13 5 5");
     Game::skipAutosave = true;
     for (Player* hero : Players::PLAYERS)

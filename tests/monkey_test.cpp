@@ -6,6 +6,7 @@
 
 #include "pilot/pilot.h"
 #include "save/medals.h"
+#include "shell/game.h"
 #include "shell/main.h"
 #include "shell/options.h"
 #include "stage/log.h"
@@ -46,6 +47,7 @@ TEST(Monkey, BreaksNothing) {
                        : "read");
     }
     ASSERT_EQ(stage::logCount(), logged) << "seed " << seed << ": " << last;
+    if (Game::mode == Game::BATTLE) Game::endBattle();
   }
   stage::clear();
   stage::storeFolder("");

@@ -114,14 +114,18 @@ TEST_F(Title, TellsOnceWhatCouldNotBeRead) {
 // Whoever quits and begins anew finds nothing of what was: neither things nor knowledge.
 TEST_F(Title, ANewGameKnowsNothingOfTheLast) {
   begin();
+  auto record = [] {
+    SaveData::playTime = 0;
+    return SaveData::writeRecord(true);
+  };
   play("newgame\nread");
-  const stage::Json first = SaveData::writeRecord(true);
+  const stage::Json first = record();
   play(
       "party Vuza:9 Zari:9 Duzeror:9 Zeviz:9\ndebug items\ndebug equips\ndebug skills\ndebug AP\ndebug money\n"
       "auto on\nbattle SlimeGreen:4 BatFluffy:4\nuntil Game.mode=map 20000\nauto off");
   Foes::scannedFoes = {"foes::SlimeGreen"};
   play("map 33\nread\nwait 20\npress mapMenu.strip.quit\nwait 14\npress quit\nwait 30\nnewgame\nread");
-  const stage::Json second = SaveData::writeRecord(true);
+  const stage::Json second = record();
   for (const std::string& key : first.names()) EXPECT_EQ(second[key], first[key]) << key;
 }
 

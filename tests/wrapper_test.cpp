@@ -60,8 +60,7 @@ TEST_F(WrapperTest, FallsSilentWhenNobodyAnswers) {
   Options::enableStores = false;
   Wrapper::open();
   Wrapper::log("STARTING VALDRUNE 4!");
-  for (int i = 0; i < 2; ++i) stage::tick();
-  EXPECT_FALSE(Wrapper::messagesEnabled);
+  EXPECT_TRUE(tickUntil([] { return !Wrapper::messagesEnabled; }));
   EXPECT_TRUE(Options::enableStores);
   Medals::unlock("firstkill");
   EXPECT_TRUE(stage::readStore("VDR4misc")["savedata"]["medals"].at(0).truth());

@@ -33,12 +33,8 @@ namespace {
 class BattleRules : public testing::Test {
  protected:
   void SetUp() override {
-    Options::clearCheats();
-    Options::difficulty = Options::NORMAL;
-    Options::idleFoes = true;
     stage::rules.seed(7);
     stage::looks.seed(7);
-    Main::initState();
     logged = stage::logCount();
   }
   void TearDown() override {

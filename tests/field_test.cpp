@@ -26,17 +26,12 @@ constexpr const char* HEAD = "area: town1\ntheme: town\nmusic: SILENCE\n";
 class Field : public testing::Test {
  protected:
   void SetUp() override {
-    stage::clear();
-    Main::start();
-    Main::initState();
-    Options::keyboard = false;
     stage::rules.seed(1), stage::looks.seed(2);
     logged = stage::logCount();
   }
   void TearDown() override {
     EXPECT_EQ(stage::logCount(), logged) << "something was logged";
     pilot::autoOn = false;
-    Options::keyboard = false;
     if (Game::mode == Game::BATTLE) Game::endBattle();
     stage::clear();
     Screens::clear();

@@ -46,7 +46,6 @@ struct FreshStart : testing::EmptyTestEventListener {
     static const stage::Json options = Options::record();
     Options::load(options);
     Main::initState();
-    stage::clear();
   }
 };
 

@@ -32,10 +32,6 @@ namespace {
 class Menus : public testing::Test {
  protected:
   void SetUp() override {
-    stage::clear();
-    stage::storeFolder(testing::TempDir() + "menus_test");
-    Main::start();
-    Main::initState();
     setLanguage(ENGLISH);
     logged = stage::logCount();
   }
@@ -43,7 +39,6 @@ class Menus : public testing::Test {
     EXPECT_EQ(stage::logCount(), logged) << "something was logged";
     stage::clear();
     Screens::clear();
-    stage::finishStores();
   }
 
   void begin(const std::string& party = "Vuza:12 Zari:12 Duzeror:12 Zeviz:12") {

@@ -1,23 +1,15 @@
 // Somebody who presses anything, anywhere, at any time: nothing may break, and nothing may be logged.
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <random>
 
 #include "pilot/pilot.h"
-#include "save/medals.h"
 #include "shell/game.h"
 #include "shell/main.h"
-#include "shell/options.h"
 #include "stage/log.h"
 #include "stage/stage.h"
-#include "stage/store.h"
 
 TEST(Monkey, BreaksNothing) {
-  const auto folder = std::filesystem::temp_directory_path() / ("valdrune4-monkey-" + std::to_string(getpid()));
-  std::filesystem::create_directories(folder);
-  stage::storeFolder(folder);
-  const stage::Json options = Options::record();
   const int logged = stage::logCount();
   for (unsigned seed = 1; seed <= 3; ++seed) {
     std::mt19937 chance(seed);
@@ -49,11 +41,4 @@ TEST(Monkey, BreaksNothing) {
     ASSERT_EQ(stage::logCount(), logged) << "seed " << seed << ": " << last;
     if (Game::mode == Game::BATTLE) Game::endBattle();
   }
-  stage::clear();
-  stage::storeFolder("");
-  std::filesystem::remove_all(folder);
-  Options::load(options);
-  Medals::resetMedals();
-  Options::clearCheats();
-  Main::initState();
 }

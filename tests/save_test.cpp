@@ -47,17 +47,11 @@ class Save : public testing::Test {
   void SetUp() override {
     files::create_directories(folder);
     stage::storeFolder(folder);
-    Main::start();
-    Main::initState();
   }
   void TearDown() override {
-    stage::clear();
-    Medals::resetMedals();
-    Options::clearCheats();
     MainMenu::gallery = false;
     stage::storeFolder("");
     files::remove_all(folder);
-    Main::initState();
   }
 };
 

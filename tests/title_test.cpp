@@ -27,15 +27,6 @@ class Title : public testing::Test {
     Main::start();
     Main::initMore();
   }
-  void TearDown() override {
-    stage::clear();
-    Medals::resetMedals();
-    Options::clearCheats();
-    for (auto* store : {"VDR4options", "VDR4misc", "VDR4file1", "VDR4file4"}) stage::deleteStore(store);
-    stage::finishStores();
-    Options::load();
-    Main::initState();
-  }
   pilot::Pilot player;
 };
 

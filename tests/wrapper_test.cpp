@@ -41,17 +41,7 @@ bool tickUntil(Condition happened) {
 
 class WrapperTest : public testing::Test {
  protected:
-  void SetUp() override {
-    unlink(heard.c_str());
-    Main::start();
-    Main::initState();
-  }
-  void TearDown() override {
-    Wrapper::close();
-    Medals::resetMedals();
-    for (auto* store : {"VDR4file1", "VDR4file2", "VDR4misc", "VDR4options"}) stage::deleteStore(store);
-    stage::clear();
-  }
+  void SetUp() override { unlink(heard.c_str()); }
 };
 
 }  // namespace

@@ -113,17 +113,9 @@ void EquipsPage::selectEquip(Equip& worn) {
   auto& cells = list.make<stage::Clip>("cells");
   cells.x = cells.y = 10;
   if (flair) cells.scaleX = cells.scaleY = 0.9;
-  std::vector<Icon*> icons;
-  for (Equip* piece : Equips::listOf(worn.type)) {
-    if (!piece || !piece->owned) {
-      icons.push_back(nullptr);
-      continue;
-    }
-    icons.push_back(
-        &GUI::createIcon(cells, piece, [this](const Thing& thing) { selectEquip2(*std::get<Equip*>(thing)); },
-                         {.enabled = !piece->equipped(), .mode = Icon::EQUIP, .param = Icon::IN_EQUIP_LIST}));
-    icons.back()->showWearer();
-  }
+  std::vector<Icon*> icons = GUI::createWardrobe(
+      cells, worn.type, [this](const Thing& thing) { selectEquip2(*std::get<Equip*>(thing)); },
+      [](const Equip& piece) { return !piece.equipped(); }, Icon::IN_EQUIP_LIST);
   const int columns = flair ? 8 : 5;
   icons.resize(std::size_t(flair ? 40 : 20), nullptr);
   const bool none = std::none_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });

@@ -47,6 +47,18 @@ void createIconMatrix(const std::vector<Icon*>& icons, int columns, double left,
   }
 }
 
+std::vector<Icon*> createWardrobe(stage::Clip& owner, Equip::Type type, const Icon::OnClick& choose,
+                                  const std::function<bool(const Equip&)>& free, int tag) {
+  std::vector<Icon*> icons;
+  for (Equip* piece : Equips::listOf(type)) {
+    icons.push_back(nullptr);
+    if (!piece || !piece->owned) continue;
+    icons.back() = &createIcon(owner, piece, choose, {.enabled = free(*piece), .mode = Icon::EQUIP, .param = tag});
+    icons.back()->showWearer();
+  }
+  return icons;
+}
+
 void removeIcons(int tag) {
   auto all = activeIcons;
   if (tag == 0) activeIcons.clear();

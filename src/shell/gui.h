@@ -1,8 +1,10 @@
 // What all screens share: icons and their grids, the one tooltip that can be open, and how time is written.
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
+#include "data/equips.h"
 #include "shell/icon.h"
 #include "shell/tooltip.h"
 
@@ -24,6 +26,9 @@ Icon& createIcon(stage::Clip& owner, Thing data, Icon::OnClick onClick, const Ic
 // Cells are 50 x 50. An empty entry keeps its cell free.
 void createIconMatrix(const std::vector<Icon*>& icons, int columns = 3, double left = 0, double top = 0, double gap = 1,
                       double rowGap = 0);
+// One for each owned piece of a kind, marked with its wearer; null for those still to be found.
+std::vector<Icon*> createWardrobe(stage::Clip& owner, Equip::Type type, const Icon::OnClick& choose,
+                                  const std::function<bool(const Equip&)>& free, int tag = -1);
 // All of them, or those with this tag.
 void removeIcons(int tag = 0);
 

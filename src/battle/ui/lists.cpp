@@ -181,17 +181,9 @@ void BattleMenu::selectEquip(Equip& worn) {
   hideSkillMenus();
   pointer->visible = true;
   IconPanel& panel = worn.type == Equip::FLAIR ? *equipMenu3 : *equipMenu2;
-  std::vector<Icon*> icons;
-  for (Equip* piece : Equips::listOf(worn.type)) {
-    if (!piece || !piece->owned) {
-      icons.push_back(nullptr);
-      continue;
-    }
-    icons.push_back(
-        &GUI::createIcon(panel, piece, [this](const Thing& thing) { selectEquip2(std::get<Equip*>(thing)); },
-                         {.enabled = !piece->equipped2(newEquips, *Battle::currentPlayer), .mode = Icon::EQUIP}));
-    icons.back()->showWearer();
-  }
+  const auto icons = GUI::createWardrobe(
+      panel, worn.type, [this](const Thing& thing) { selectEquip2(std::get<Equip*>(thing)); },
+      [this](const Equip& piece) { return !piece.equipped2(newEquips, *Battle::currentPlayer); });
   GUI::createIconMatrix(icons, panel.columns);
   panel.open();
 }

@@ -1,7 +1,6 @@
 // Battles commanded with nothing but the pointer, and what icons and tooltips make of a press.
 #include "battle/ui/battle_menu.h"
 
-#include "anim/panels.h"
 #include "battle/battle.h"
 #include "battle/foe.h"
 #include "battle/player.h"
@@ -9,11 +8,12 @@
 #include "data/items.h"
 #include "data/spells.h"
 #include "in_battle.h"
-#include "menus/map_menu.h"
-#include "save/save_data.h"
-#include "shell/gui.h"
-#include "shell/options.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
 #include "stage/stage.h"
+#include "state/options.h"
+#include "state/progress.h"
+#include "world/map_menu.h"
 
 namespace {
 

@@ -7,25 +7,25 @@
 #include <set>
 #include <sstream>
 
-#include "anim/spell_mc.h"
-#include "anim/target_mc.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/hit.h"
 #include "battle/player.h"
 #include "battle/rewards.h"
 #include "battle/skills.h"
+#include "battle/spell_mc.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "data/catalogue.h"
 #include "pilot/auto_player.h"
 #include "pilot/drill.h"
-#include "save/save_data.h"
-#include "shell/game.h"
 #include "shell/main.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "state/game.h"
+#include "state/options.h"
+#include "state/progress.h"
 #include "world/screen.h"
 
 namespace {

@@ -1,11 +1,10 @@
 // What a battle shows of itself, and how it ends.
 
-#include "anim/panels.h"
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/foe_stats.h"
@@ -13,10 +12,11 @@
 #include "data/items.h"
 #include "data/spells.h"
 #include "in_battle.h"
+#include "interface/panels.h"
 #include "pilot/auto_player.h"
-#include "save/save_data.h"
-#include "shell/options.h"
 #include "stage/stage.h"
+#include "state/options.h"
+#include "state/progress.h"
 
 namespace {
 

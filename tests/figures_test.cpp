@@ -2,13 +2,13 @@
 
 #include <cmath>
 
+#include "anim/backdrop.h"
 #include "anim/figure.h"
 #include "anim/icon_art.h"
 #include "anim/poses.h"
 #include "data/reader.h"
 #include "stage/content.h"
 #include "stage/log.h"
-#include "world/backdrop.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "battle/battle.h"
 #include "data/texts.h"
 #include "pilot/pilot.h"
-#include "shell/game.h"
 #include "shell/main.h"
 #include "stage/store.h"
+#include "state/game.h"
 
 class InBattle : public testing::Test {
  protected:

@@ -8,11 +8,11 @@
 #include <filesystem>
 
 #include "another_process.h"
-#include "save/medals.h"
-#include "shell/options.h"
-#include "shell/wrapper.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "state/medals.h"
+#include "state/options.h"
+#include "state/wrapper.h"
 
 namespace {
 

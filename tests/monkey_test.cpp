@@ -4,10 +4,10 @@
 #include <random>
 
 #include "pilot/pilot.h"
-#include "shell/game.h"
 #include "shell/main.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "state/game.h"
 
 TEST(Monkey, BreaksNothing) {
   const int logged = stage::logCount();

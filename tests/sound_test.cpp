@@ -4,9 +4,9 @@
 
 #include <cmath>
 
-#include "stage/effects.h"
 #include "stage/log.h"
 #include "stage/mailbox.h"
+#include "stage/sound_effects.h"
 
 using namespace stage;
 

@@ -3,18 +3,18 @@
 #include "battle/battle.h"
 #include "data/foe_kinds.h"
 #include "pilot/pilot.h"
-#include "save/medals.h"
 #include "save/record.h"
 #include "save/save_data.h"
-#include "shell/game.h"
 #include "shell/main.h"
 #include "shell/main_menu.h"
 #include "shell/minigame.h"
-#include "shell/options.h"
 #include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
 
 namespace {
 

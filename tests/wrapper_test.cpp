@@ -1,4 +1,4 @@
-#include "shell/wrapper.h"
+#include "state/wrapper.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -9,14 +9,14 @@
 #include <sstream>
 
 #include "another_process.h"
-#include "save/medals.h"
 #include "save/record.h"
 #include "save/save_data.h"
 #include "shell/main.h"
-#include "shell/options.h"
 #include "stage/channel.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "state/medals.h"
+#include "state/options.h"
 
 using stage::Json;
 

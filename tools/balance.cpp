@@ -20,12 +20,12 @@
 #include "data/catalogue.h"
 #include "pilot/auto_player.h"
 #include "pilot/drill.h"
-#include "save/save_data.h"
-#include "shell/game.h"
 #include "shell/main.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
+#include "state/game.h"
+#include "state/options.h"
+#include "state/progress.h"
 #include "world/screen.h"
 
 namespace {

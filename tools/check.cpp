@@ -10,10 +10,10 @@
 #include "battle/skills.h"
 #include "check_screens.h"
 #include "data/catalogue.h"
-#include "shell/events.h"
 #include "stage/content.h"
 #include "stage/log.h"
 #include "stage/sound.h"
+#include "state/events.h"
 #include "world/npcs.h"
 
 namespace {

@@ -5,11 +5,11 @@
 #include <iostream>
 #include <sstream>
 
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"

@@ -4,19 +4,19 @@
 #include <set>
 #include <sstream>
 
-#include "anim/spell_mc.h"
-#include "anim/target_mc.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
+#include "battle/spell_mc.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/status_display.h"
 #include "data/spells.h"
-#include "shell/game.h"
 #include "shell/main.h"
 #include "stage/stage.h"
 #include "stage/text.h"
+#include "state/game.h"
 
 namespace {
 

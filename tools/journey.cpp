@@ -23,14 +23,14 @@
 #include "data/texts.h"
 #include "pilot/auto_player.h"
 #include "pilot/wanderer.h"
-#include "save/save_data.h"
-#include "shell/events.h"
-#include "shell/game.h"
 #include "shell/main.h"
-#include "shell/options.h"
 #include "stage/log.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "state/events.h"
+#include "state/game.h"
+#include "state/options.h"
+#include "state/progress.h"
 #include "world/map_player.h"
 
 namespace {

@@ -5,18 +5,19 @@
 #include <iostream>
 #include <sstream>
 
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
+#include "data/heroes.h"
 #include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
-#include "shell/game.h"
 #include "shell/main.h"
 #include "stage/stage.h"
 #include "stage/text.h"
+#include "state/game.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ int main(int count, char** words) {
   Main::start();
   Main::initState();
   pilot::Pilot player;
-  const bool hero = who == "Zari" || who == "Duzeror" || who == "Zeviz" || who == "Vuza";
+  const bool hero = Heroes::numberOf(who) > 0;
   auto begin = [&] {
     if (Battle::menu) Battle::teardown();
     run(player, "seed 5\nlanguage 1\nparty " + (hero ? who + ":9" : "Zari:9") + "\nbattle " +

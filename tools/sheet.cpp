@@ -6,24 +6,24 @@
 #include <mutex>
 
 #include "anim/antics.h"
+#include "anim/backdrop.h"
 #include "anim/figure.h"
 #include "anim/icon_art.h"
-#include "anim/panels.h"
 #include "anim/story_picture.h"
 #include "anim/svg.h"
 #include "anim/wardrobe.h"
 #include "data/reader.h"
 #include "data/texts.h"
 #include "effect_sheet.h"
+#include "interface/panels.h"
 #include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
-#include "shell/debug.h"
 #include "shell/main.h"
-#include "shell/options.h"
 #include "stage/content.h"
 #include "stage/stage.h"
 #include "stage/text.h"
-#include "world/backdrop.h"
+#include "state/debug.h"
+#include "state/options.h"
 #include "world/screen.h"
 
 namespace {

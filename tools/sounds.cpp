@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <fstream>
 
-#include "stage/effects.h"
+#include "stage/sound_effects.h"
 
 int main(int count, char** words) {
   if (count < 2) return std::puts("sounds OUT.wav [NAME ...]"), 1;

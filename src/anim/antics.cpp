@@ -5,9 +5,9 @@
 
 #include "anim/icon_art.h"
 #include "anim/wardrobe.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
+#include "state/options.h"
 
 namespace anim {
 

@@ -8,6 +8,7 @@
 #include "anim/poses.h"
 #include "anim/svg.h"
 #include "data/clips.h"
+#include "data/heroes.h"
 #include "stage/sound.h"
 
 namespace anim {
@@ -85,9 +86,8 @@ bool isColour(std::string_view word) { return svg::colour(word) != word || word.
 // "Dragon:4"; "Slime:own" wears what the rules have drawn.
 void figure(Line& line, const data::Piece& word) {
   auto [name, variant] = word.cut(':');
-  static constexpr std::string_view heroes[] = {"Zari", "Duzeror", "Zeviz", "Vuza"};
-  auto hero = std::find(std::begin(heroes), std::end(heroes), name.text);
-  if (hero != std::end(heroes)) return void(line.hero = int(hero - std::begin(heroes)) + 1);
+  line.hero = Heroes::numberOf(name.text);
+  if (line.hero) return;
   line.figure = effectFigure(std::string(name.text), variant == "own" ? 1 : variant.whole(1));
   if (!line.figure) word.wrong("nobody has drawn " + std::string(name.text));
   if (variant == "own") line.creature = name.text;

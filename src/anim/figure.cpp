@@ -5,6 +5,7 @@
 
 #include "anim/figure_body.h"
 #include "anim/svg.h"
+#include "data/heroes.h"
 #include "stage/content.h"
 #include "stage/log.h"
 
@@ -42,8 +43,7 @@ const Figure::Body& Figure::body() const {
 // ---- what is asked of a figure
 
 Figure Figure::foe(const std::string& name, int variant) {
-  for (const char* hero : {"Zari", "Duzeror", "Zeviz", "Vuza"})
-    if (name == hero) return Figure::hero(name, true);
+  if (Heroes::numberOf(name)) return Figure::hero(name, true);
   // Without their machines the cat gods have no body but the one that rides.
   if (name == "GodA" || name == "GodB") return foe("catgodnaked_1150", variant);
   Figure figure;
@@ -131,12 +131,11 @@ void Figure::draw(stage::Canvas& canvas, double frame, const Pose& pose, const s
   canvas.pushLayer(1);  // fades as a whole
   const double scale = canvas.drawnScale() * fineness;
   if (now.glow > 0) {
-    static const auto light = stage::Picture::made("figure glow", [] {
-      return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -100 200 200\"><radialGradient id=\"g\"><stop "
-             "offset=\"0\" "
-             "stop-color=\"#fffbd0\"/><stop offset=\"1\" stop-color=\"#b8ff9a\" stop-opacity=\"0\"/></radialGradient>"
-             "<circle r=\"100\" fill=\"url(#g)\"/></svg>";
-    });
+    static const auto light = stage::Picture::made(
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -100 200 200\"><radialGradient id=\"g\"><stop "
+        "offset=\"0\" "
+        "stop-color=\"#fffbd0\"/><stop offset=\"1\" stop-color=\"#b8ff9a\" stop-opacity=\"0\"/></radialGradient>"
+        "<circle r=\"100\" fill=\"url(#g)\"/></svg>");
     double height = headHeight();
     canvas.picture(light, Matrix::at(0, -height * 0.5, height * 0.008, height * 0.008), {float(0.85 * now.glow / 100)});
   }

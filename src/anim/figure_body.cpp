@@ -319,8 +319,7 @@ class Figure::Builder {
   void finishPicture() {
     if (sketch && !sketch->empty()) {
       const std::string text = sketch->text();
-      const auto key = "figure " + std::to_string(text.size()) + ' ' + std::to_string(std::hash<std::string>()(text));
-      part.picture = stage::Picture::made(key, [&] { return text; });
+      part.picture = stage::Picture::made(text);
       part.svg = sketch->inner("");
       body->parts.push_back(part);
     }

@@ -168,11 +168,10 @@ void drawChip(stage::Canvas& canvas, std::string_view name, Change change, const
   canvas.fill({1.5, 1.5, 19, 19}, ground, 3.8);
   canvas.picture(mark(name), stage::Matrix::at(1.5, 1.5, 0.38, 0.38));
   if (change != Change::none) {
-    static const auto arrow = stage::Picture::made("chip arrow", [] {
-      return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-5 -5 10 10\"><path d=\"M0 -3.6L3.8 "
-             "0.4H1.5V3.6H-1.5V0.4H-3.8Z\" "
-             "fill=\"#fff\" stroke=\"#1c1a38\" stroke-width=\"1.4\" stroke-linejoin=\"round\"/></svg>";
-    });
+    static const auto arrow = stage::Picture::made(
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-5 -5 10 10\"><path d=\"M0 -3.6L3.8 "
+        "0.4H1.5V3.6H-1.5V0.4H-3.8Z\" "
+        "fill=\"#fff\" stroke=\"#1c1a38\" stroke-width=\"1.4\" stroke-linejoin=\"round\"/></svg>");
     bool up = change == Change::rises;
     canvas.picture(arrow, stage::Matrix::at(4.6, up ? 5 : 17, 1, up ? 1 : -1));
   }

@@ -4,10 +4,10 @@
 
 #include "anim/figure.h"
 #include "anim/svg.h"
+#include "anim/theme.h"
 #include "anim/wardrobe.h"
 #include "stage/content.h"
 #include "stage/log.h"
-#include "world/theme.h"
 
 namespace anim {
 namespace {

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "anim/spell_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
-#include "shell/game.h"
+#include "battle/spell_mc.h"
 #include "stage/stage.h"
+#include "state/game.h"
 
 using stage::Canvas;
 using stage::Matrix;

@@ -1,7 +1,7 @@
 // The pictures behind the battles, by number (content/places/backgrounds), and how one fades into the next.
 #pragma once
+#include "anim/scenery.h"
 #include "stage/clip.h"
-#include "world/scenery.h"
 
 class Background : public stage::Clip {
  public:

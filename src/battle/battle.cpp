@@ -4,25 +4,25 @@
 #include <cmath>
 
 #include "anim/effect_art.h"
-#include "anim/target_mc.h"
 #include "battle/backgrounds.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/status_display.h"
 #include "data/constants.h"
 #include "data/items.h"
 #include "data/spells.h"
-#include "save/medals.h"
-#include "save/save_data.h"
-#include "shell/debug.h"
-#include "shell/game.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "state/debug.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
+#include "state/progress.h"
 
 namespace Battle {
 namespace {

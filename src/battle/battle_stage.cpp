@@ -1,8 +1,8 @@
 #include "battle/battle_stage.h"
 
-#include "anim/spell_mc.h"
-#include "anim/target_mc.h"
 #include "battle/battle.h"
+#include "battle/spell_mc.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "stage/log.h"
 #include "stage/stage.h"

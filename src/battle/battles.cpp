@@ -1,12 +1,13 @@
+#include "battle/battles.h"
+
 #include <algorithm>
 
-#include "battle/battle.h"
 #include "battle/player.h"
 #include "data/foe_kinds.h"
-#include "save/medals.h"
-#include "save/save_data.h"
-#include "shell/game.h"
 #include "stage/chance.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/progress.h"
 
 namespace battles {
 

@@ -1,21 +1,21 @@
 #include "battle/facts.h"
 
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
 #include "battle/speech.h"
+#include "battle/target_mc.h"
 #include "data/spells.h"
-#include "save/medals.h"
 #include "save/save_data.h"
-#include "shell/events.h"
-#include "shell/game.h"
 #include "shell/main_menu.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/log.h"
 #include "stage/sound.h"
+#include "state/events.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
 
 namespace {
 int heroNumber(const Target* one) { return one && one->isPlayer ? static_cast<const Player*>(one)->playerNo : 0; }

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "anim/spell_mc.h"
-#include "anim/target_mc.h"
 #include "battle/backgrounds.h"
 #include "battle/battle.h"
 #include "battle/facts.h"
@@ -12,20 +10,22 @@
 #include "battle/player.h"
 #include "battle/skills.h"
 #include "battle/speech.h"
+#include "battle/spell_mc.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "data/constants.h"
 #include "data/items.h"
-#include "save/medals.h"
-#include "save/save_data.h"
-#include "shell/debug.h"
-#include "shell/events.h"
-#include "shell/game.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/clock.h"
 #include "stage/log.h"
+#include "state/debug.h"
+#include "state/events.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
+#include "state/progress.h"
 
 Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(made) {
   graphicType = kind.clip ? std::string(kind.clip->name.text()) : "";

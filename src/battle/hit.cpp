@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
-#include "save/medals.h"
-#include "save/save_data.h"
-#include "shell/game.h"
 #include "stage/chance.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/progress.h"
 
 DamageObject::DamageObject(const SpellStats& stats)
     : type(stats.type),

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "anim/spell_mc.h"
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/hit.h"
 #include "battle/skills.h"
 #include "battle/speech.h"
+#include "battle/spell_mc.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
@@ -18,13 +18,13 @@
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
-#include "save/medals.h"
-#include "save/save_data.h"
-#include "shell/debug.h"
-#include "shell/game.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/log.h"
+#include "state/debug.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
+#include "state/progress.h"
 
 Player::Player(int number) {
   const HeroRecord& record = Heroes::record(number);

@@ -5,8 +5,8 @@
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "data/items.h"
-#include "save/save_data.h"
-#include "shell/options.h"
+#include "state/options.h"
+#include "state/progress.h"
 
 Rewards::Progress Rewards::pay() {
   std::array<Player*, 4> heroes{};

@@ -4,22 +4,22 @@
 #include <functional>
 #include <unordered_map>
 
-#include "anim/spell_mc.h"
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/foe.h"
 #include "battle/hit.h"
 #include "battle/player.h"
+#include "battle/spell_mc.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
-#include "save/medals.h"
-#include "shell/game.h"
-#include "shell/options.h"
 #include "stage/chance.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
 
 namespace Skills {
 namespace {

@@ -7,10 +7,11 @@
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
+#include "data/heroes.h"
 #include "data/reader.h"
 #include "data/texts.h"
-#include "shell/game.h"
 #include "stage/chance.h"
+#include "state/game.h"
 
 namespace Text {
 namespace {
@@ -28,7 +29,6 @@ std::string key(Lines group, int index) { return "line." + std::string(value(gro
 std::array<std::vector<Line>, GROUPS>& lines() {
   static auto all = [] {
     std::array<std::vector<Line>, GROUPS> read;
-    static constexpr std::string_view heroes[] = {"Zari", "Duzeror", "Zeviz", "Vuza"};
     for (auto& row : data::Table("speakers.tsv")) {
       for (int group = 0; group < GROUPS; ++group) {
         if (value(Lines(group)) != row.key().text) continue;
@@ -36,8 +36,7 @@ std::array<std::vector<Line>, GROUPS>& lines() {
         std::size_t index = std::size_t(row["index"].whole());
         if (there.size() <= index) there.resize(index + 1);
         there[index].speaker = row["speaker"].text;
-        auto hero = std::find(std::begin(heroes), std::end(heroes), row["speaker"].text);
-        if (hero != std::end(heroes)) there[index].hero = int(hero - std::begin(heroes)) + 1;
+        there[index].hero = Heroes::numberOf(row["speaker"].text);
       }
     }
     return read;

@@ -4,22 +4,22 @@
 #include <cmath>
 #include <limits>
 
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/hit.h"
 #include "battle/player.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "data/equips.h"
-#include "save/medals.h"
-#include "shell/debug.h"
-#include "shell/game.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/log.h"
+#include "state/debug.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
 
 int whole(double value) {
   if (std::isnan(value)) return 0;

@@ -64,6 +64,12 @@ const std::array<HeroRecord, 4>& records() {
   return heroes;
 }
 
+int numberOf(std::string_view name) {
+  for (auto& hero : records())
+    if (hero.name == name) return hero.number;
+  return 0;
+}
+
 }  // namespace Heroes
 
 void HeroKit::begin(const HeroRecord& hero) {

@@ -45,6 +45,7 @@ struct HeroKit {
 namespace Heroes {
 const std::array<HeroRecord, 4>& records();
 inline const HeroRecord& record(int playerNo) { return records()[playerNo - 1]; }
+int numberOf(std::string_view name);  // "Zari" is 1; 0: no hero
 // The living heroes by number, set by whoever makes them; the skill trees and the wardrobe search them.
 inline std::array<HeroKit*, 4> kits{};
 }  // namespace Heroes

@@ -4,17 +4,18 @@
 #include <cmath>
 
 #include "anim/icon_art.h"
+#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/equips.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "menus/forge_page.h"
 #include "menus/hero_page.h"
 #include "menus/pages.h"
-#include "save/medals.h"
-#include "shell/game.h"
-#include "shell/gui.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
+#include "state/game.h"
+#include "state/medals.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 

@@ -5,13 +5,13 @@
 #include "anim/icon_art.h"
 #include "data/equips.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"
 #include "menus/piece_sheet.h"
-#include "menus/splash.h"
-#include "save/medals.h"
-#include "shell/gui.h"
 #include "stage/stage.h"
+#include "state/medals.h"
+#include "world/splash.h"
 
 using stage::Box;
 using stage::Canvas;

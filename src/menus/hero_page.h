@@ -5,8 +5,8 @@
 #include <string>
 
 #include "anim/figure.h"
+#include "interface/symbols.h"
 #include "menus/menu_page.h"
-#include "shell/symbols.h"
 
 class HeroPage;
 class Player;

@@ -3,10 +3,10 @@
 
 #include "data/medals.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"
-#include "shell/gui.h"
-#include "shell/wrapper.h"
+#include "state/wrapper.h"
 
 namespace {
 

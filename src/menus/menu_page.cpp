@@ -1,9 +1,9 @@
 #include "menus/menu_page.h"
 
 #include "data/texts.h"
-#include "shell/gui.h"
-#include "shell/options.h"
+#include "interface/gui.h"
 #include "stage/stage.h"
+#include "state/options.h"
 
 using stage::Box;
 

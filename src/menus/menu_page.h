@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "anim/panels.h"
-#include "menus/map_menu.h"
+#include "interface/panels.h"
 #include "stage/clip.h"
+#include "world/map_menu.h"
 
 class Icon;
 

@@ -3,15 +3,16 @@
 #include <algorithm>
 
 #include "anim/icon_art.h"
+#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "menus/hero_page.h"
 #include "menus/items_page.h"
 #include "menus/pages.h"
-#include "shell/game.h"
-#include "shell/gui.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
+#include "state/game.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 

@@ -1,9 +1,9 @@
 #include "menus/piece_sheet.h"
 
 #include "anim/icon_art.h"
-#include "anim/panels.h"
 #include "data/equips.h"
-#include "shell/gui.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
 
 using stage::Canvas;
 using stage::Matrix;

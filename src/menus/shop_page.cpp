@@ -8,17 +8,17 @@
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "menus/hero_page.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"
 #include "menus/piece_sheet.h"
-#include "menus/splash.h"
-#include "save/medals.h"
-#include "save/save_data.h"
-#include "shell/gui.h"
-#include "shell/options.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
+#include "state/medals.h"
+#include "state/options.h"
+#include "state/progress.h"
+#include "world/splash.h"
 
 using stage::Box;
 using stage::Canvas;

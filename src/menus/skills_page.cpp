@@ -4,18 +4,19 @@
 #include <cmath>
 
 #include "anim/icon_art.h"
+#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/equips.h"
 #include "data/spells.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "menus/hero_page.h"
 #include "menus/pages.h"
-#include "menus/splash.h"
-#include "save/medals.h"
-#include "shell/gui.h"
-#include "shell/options.h"
 #include "stage/stage.h"
+#include "state/medals.h"
+#include "state/options.h"
 #include "world/map_player.h"
+#include "world/splash.h"
 
 using stage::Box;
 using stage::Canvas;

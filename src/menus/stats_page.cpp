@@ -2,11 +2,12 @@
 #include <cmath>
 
 #include "anim/icon_art.h"
+#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "menus/hero_page.h"
 #include "menus/pages.h"
-#include "shell/gui.h"
 #include "world/map_player.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // Options, cheats and saves as pages of the field menu. What they show is the same as on the title.
 #include "data/texts.h"
 #include "menus/menu_page.h"
+#include "menus/options_page.h"
 #include "menus/pages.h"
-#include "save/save_menu.h"
-#include "shell/options_page.h"
+#include "menus/save_menu.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <mutex>
 
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"
-#include "shell/gui.h"
 #include "stage/stage.h"
 #include "world/maps.h"
 #include "world/painter.h"

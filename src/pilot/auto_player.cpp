@@ -10,9 +10,9 @@
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
-#include "save/save_data.h"
-#include "shell/game.h"
 #include "stage/chance.h"
+#include "state/game.h"
+#include "state/progress.h"
 
 namespace pilot {
 namespace {

@@ -3,7 +3,7 @@
 #include <deque>
 #include <unordered_set>
 
-#include "world/thing.h"
+#include "world/map_thing.h"
 
 namespace pilot {
 namespace {

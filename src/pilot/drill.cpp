@@ -4,25 +4,25 @@
 #include <cmath>
 #include <sstream>
 
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/status_display.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
 #include "pilot/auto_player.h"
-#include "save/save_data.h"
-#include "shell/debug.h"
-#include "shell/game.h"
 #include "shell/main.h"
-#include "shell/options.h"
 #include "stage/chance.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "state/debug.h"
+#include "state/game.h"
+#include "state/options.h"
+#include "state/progress.h"
 
 namespace pilot {
 namespace {

@@ -1,13 +1,15 @@
 // Plays the real game without a window, one command a line, far faster than real time:
 //
 //   seed N                 chance from here on            wait N             ticks
-//   press X  right X       the pointer on a thing         move X  drag X Y   X is a name on screen
-//   ("commandMenu.attack") hold X N                 for N ticks                  double X             or "x,y" on the
-//   canvas key K [N]              held for N ticks               type TEXT        letter by letter until NAME=VALUE [N]
-//   gives up after N ticks         expect NAME=VALUE  also < and > print NAME             shot FILE.png profile what
-//   the player would see party Vuza:4 Zari:4    heroes and their levels        auto on|off        somebody plays the
-//   battles read                   closes all that is said; in battle until a hero's turn start                  from
-//   the very first picture   newgame            from the title save N  load N         slots 1 to 7, 8 is the autosave
+//   press X  right X       the pointer on a thing         move X  drag X Y   X is a name ("commandMenu.skill")
+//   hold X N               for N ticks                    double X           or "x,y" on the canvas
+//   key K [N]              held for N ticks               type TEXT          letter by letter
+//   until NAME=VALUE [N]   gives up after N ticks         expect NAME=VALUE  also < and >
+//   print NAME             something of the game's state  shot FILE.png      what the player would see
+//   party Vuza:4 Zari:4    heroes and their levels        auto on|off        somebody plays the battles
+//   read                   closes all that is said; in battle until a hero's turn
+//   start                  from the very first picture    newgame            from the title
+//   save N  load N         slots 1 to 7, 8 is the autosave
 //   page NAME              of the title ("medals")
 //   language N             0 Chinese, 1 English ...       debug WHAT         items, equips, skills, bestiary ...
 //   map 33 [X Y]           the hero on that screen        walk X Y           to that cell, or beside what stands there

@@ -1,5 +1,5 @@
-// The progress of the game that is being played, and how it is kept: in eight stores (seven files and the autosave),
-// and in files that a player carries away. What stands in a save is told in record.cpp.
+// How the progress of the game that is being played (state/progress.h) is kept: in eight stores (seven files and the
+// autosave), and in files that a player carries away. What stands in a save is told in record.cpp.
 #pragma once
 #include <array>
 #include <functional>
@@ -8,19 +8,9 @@
 #include <vector>
 
 #include "stage/json.h"
+#include "state/progress.h"
 
 namespace SaveData {
-
-inline bool inGame = false;                   // play time counts
-inline int playTime = 0, playTimeAtLoad = 0;  // seconds
-inline int money = 0;
-constexpr int moneyMax = 999999999;
-inline double summonPower = 0;
-inline double maxDamage = 0;  // the hardest blow a hero dealt a foe
-inline int playersWounded = 0, foesDefeated = 0;
-inline int chestsOpened = 0, secretsFound = 0, stepsWalked = 0;
-inline int questNo = 1;              // the round of the story
-inline int endlessBattlesScore = 0;  // waves; the player's best, whatever game is being played
 
 void init();  // a new game
 // After the last victory: the next round of the story.

@@ -5,12 +5,12 @@
 #include "anim/story_picture.h"
 #include "data/foe_kinds.h"
 #include "data/texts.h"
-#include "save/medals.h"
-#include "shell/bgm.h"
 #include "shell/links.h"
 #include "shell/title.h"
 #include "stage/content.h"
 #include "stage/stage.h"
+#include "state/bgm.h"
+#include "state/medals.h"
 
 using stage::Canvas;
 using stage::Clip;

@@ -5,10 +5,10 @@
 #include "anim/figure.h"
 #include "anim/story_picture.h"
 #include "data/texts.h"
-#include "shell/bgm.h"
 #include "shell/title.h"
-#include "shell/wrapper.h"
 #include "stage/stage.h"
+#include "state/bgm.h"
+#include "state/wrapper.h"
 
 using stage::Canvas;
 using stage::Clip;

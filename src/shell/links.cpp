@@ -1,10 +1,10 @@
 #include "shell/links.h"
 
-#include "anim/panels.h"
 #include "data/texts.h"
-#include "shell/wrapper.h"
+#include "interface/panels.h"
 #include "stage/http.h"
 #include "stage/stage.h"
+#include "state/wrapper.h"
 
 namespace {
 

@@ -2,20 +2,20 @@
 
 #include <map>
 
-#include "menus/map_menu.h"
-#include "save/medals.h"
+#include "interface/mini_options.h"
+#include "interface/question.h"
 #include "save/record.h"
 #include "save/save_data.h"
-#include "shell/game.h"
 #include "shell/links.h"
-#include "shell/mini_options.h"
 #include "shell/minigame.h"
-#include "shell/options.h"
-#include "shell/question.h"
 #include "shell/title.h"
-#include "shell/wrapper.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
+#include "state/wrapper.h"
+#include "world/map_menu.h"
 
 using stage::Clip;
 

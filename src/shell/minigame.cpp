@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "anim/figure.h"
-#include "anim/panels.h"
+#include "interface/panels.h"
 #include "stage/chance.h"
 #include "stage/sound.h"
 #include "stage/stage.h"

@@ -2,17 +2,17 @@
 #include <cmath>
 
 #include "data/texts.h"
-#include "save/medals.h"
+#include "interface/gui.h"
+#include "interface/question.h"
+#include "menus/options_page.h"
+#include "menus/save_menu.h"
 #include "save/save_data.h"
-#include "save/save_menu.h"
-#include "shell/bgm.h"
-#include "shell/gui.h"
 #include "shell/links.h"
-#include "shell/options_page.h"
-#include "shell/question.h"
 #include "shell/title.h"
-#include "shell/wrapper.h"
 #include "stage/stage.h"
+#include "state/bgm.h"
+#include "state/medals.h"
+#include "state/wrapper.h"
 
 using stage::Clip;
 

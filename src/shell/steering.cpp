@@ -4,10 +4,10 @@
 #include <cmath>
 #include <vector>
 
-#include "shell/game.h"
-#include "shell/options.h"
-#include "shell/options_page.h"
+#include "menus/options_page.h"
 #include "stage/stage.h"
+#include "state/game.h"
+#include "state/options.h"
 
 using stage::Clip;
 using stage::Input;

@@ -4,16 +4,16 @@
 
 #include "anim/figure.h"
 #include "anim/icon_art.h"
+#include "anim/scenery.h"
 #include "data/texts.h"
-#include "shell/bgm.h"
+#include "interface/question.h"
 #include "shell/links.h"
-#include "shell/options.h"
-#include "shell/question.h"
-#include "shell/wrapper.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
 #include "stage/store.h"
-#include "world/scenery.h"
+#include "state/bgm.h"
+#include "state/options.h"
+#include "state/wrapper.h"
 
 using stage::Box;
 using stage::Clip;

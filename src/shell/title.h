@@ -3,7 +3,7 @@
 #include <functional>
 #include <string>
 
-#include "anim/panels.h"
+#include "interface/panels.h"
 #include "shell/main_menu.h"
 
 namespace title {

@@ -27,6 +27,10 @@ class Picture {
   // A drawing put together by the game; `svg` is only asked when `key` isn't known yet. Without a viewBox it is as
   // large as its ink.
   static Picture made(const std::string& key, const std::function<std::string()>& svg);
+  // One that never changes needs no name.
+  static Picture made(const std::string& svg) {
+    return made(svg, [&] { return svg; });
+  }
 
   explicit operator bool() const { return source != nullptr; }
   // What it covers, in its own units: a file's viewBox, a group's ink.

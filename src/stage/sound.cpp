@@ -16,10 +16,10 @@
 
 #include "stage/chance.h"
 #include "stage/content.h"
-#include "stage/effects.h"
 #include "stage/log.h"
 #include "stage/mailbox.h"
 #include "stage/music.h"
+#include "stage/sound_effects.h"
 #include "stage/stage.h"
 
 namespace stage {

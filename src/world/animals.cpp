@@ -1,9 +1,9 @@
 // Chickens and pigs, the slime bunny that heals, and the slime cats that take one along.
-#include "menus/map_menu.h"
-#include "save/medals.h"
 #include "stage/chance.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
+#include "state/medals.h"
+#include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/screen_fader.h"

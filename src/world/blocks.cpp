@@ -1,7 +1,7 @@
 // Blocks that the hero pushes, and those that a key opens.
 #include "data/items.h"
-#include "save/medals.h"
 #include "stage/sound.h"
+#include "state/medals.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/things.h"

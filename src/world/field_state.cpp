@@ -1,6 +1,6 @@
 #include "world/field_state.h"
 
-#include "shell/options.h"
+#include "state/options.h"
 #include "world/map_data.h"
 
 int FieldState::mark(const Marks& marks, int screen, int number) {

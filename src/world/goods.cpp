@@ -8,7 +8,7 @@
 #include "data/items.h"
 #include "data/spells.h"
 #include "data/texts.h"
-#include "save/medals.h"
+#include "state/medals.h"
 
 stage::Picture Good::icon() const {
   return anim::icon(item ? item->icon : equip ? equip->icon : spell ? spell->icon : 140);

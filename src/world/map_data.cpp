@@ -1,15 +1,15 @@
 #include "world/map_data.h"
 
 #include "battle/player.h"
-#include "menus/map_menu.h"
-#include "save/medals.h"
 #include "save/save_data.h"
-#include "shell/bgm.h"
-#include "shell/debug.h"
-#include "shell/events.h"
-#include "shell/game.h"
 #include "stage/log.h"
+#include "state/bgm.h"
+#include "state/debug.h"
+#include "state/events.h"
+#include "state/game.h"
+#include "state/medals.h"
 #include "world/dialogue.h"
+#include "world/map_menu.h"
 #include "world/maps.h"
 
 namespace MapData {

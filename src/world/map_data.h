@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "battle/battle.h"
+#include "battle/battles.h"
 
 class Maps;
 struct MapScreen;

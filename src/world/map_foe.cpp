@@ -1,10 +1,10 @@
 // Foes on the map. Touching one begins its battle; an unseen one attacks whoever steps on it.
 #include "data/foe_kinds.h"
-#include "shell/debug.h"
-#include "shell/game.h"
 #include "stage/chance.h"
 #include "stage/clock.h"
 #include "stage/stage.h"
+#include "state/debug.h"
+#include "state/game.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/things.h"

@@ -3,17 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
-#include "anim/panels.h"
+#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/items.h"
 #include "data/texts.h"
-#include "menus/map_menu.h"
-#include "save/medals.h"
-#include "save/save_data.h"
-#include "shell/debug.h"
-#include "shell/game.h"
-#include "shell/options.h"
+#include "interface/panels.h"
 #include "stage/stage.h"
+#include "state/debug.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
+#include "state/progress.h"
+#include "world/map_menu.h"
 #include "world/maps.h"
 #include "world/screen_fader.h"
 
@@ -25,22 +26,6 @@ constexpr double SIZE = 0.54;
 const std::array<std::string, 4> SIDES{LEFT, RIGHT, UP, DOWN};
 
 }  // namespace
-
-Figure dressedHero(int playerNo) {
-  static constexpr const char* weapons[] = {"", "sword", "staff", "gun", "bow"};
-  const bool female = playerNo == 2 || playerNo == 4;
-  const auto& skins = Players::equips[std::size_t(playerNo)];
-  auto row = [](const std::string& list, int skin) { return list + ' ' + std::to_string(skin); };
-  Figure figure = Figure::hero(std::string(Heroes::record(playerNo).name));
-  figure.wear("weapon", row(weapons[playerNo], skins[0]));
-  figure.wear("hat", row(female ? "hat-f" : "hat-m", skins[1]));
-  figure.wear("armour", row(female ? "armour-f" : "armour-m", skins[2]));
-  if (Options::showFlair)
-    for (int i = 0; i < 3; ++i)
-      if (skins[std::size_t(3 + i)] > 2)
-        figure.wear("flair" + std::to_string(i + 1), row("flair", skins[std::size_t(3 + i)]));
-  return figure;
-}
 
 MapPlayer::MapPlayer(Maps& maps, Cell cell) : Clip("player"), maps(maps), cell(cell) {
   frames = WARPED;

@@ -59,6 +59,3 @@ class MapPlayer : public stage::Clip {
   bool bubble = false, shownBubble = false;
   int burning = 0;
 };
-
-// A hero of the party as he is dressed now.
-anim::Figure dressedHero(int playerNo);

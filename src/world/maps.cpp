@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "anim/panels.h"
 #include "battle/backgrounds.h"
 #include "data/constants.h"
 #include "data/items.h"
-#include "menus/map_menu.h"
-#include "shell/events.h"
-#include "shell/game.h"
+#include "interface/panels.h"
 #include "shell/main_menu.h"
-#include "shell/options.h"
 #include "stage/log.h"
 #include "stage/stage.h"
+#include "state/events.h"
+#include "state/game.h"
+#include "state/options.h"
 #include "world/map_data.h"
+#include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/screen_fader.h"
 #include "world/things.h"

@@ -8,8 +8,8 @@
 
 #include "stage/clip.h"
 #include "world/field_state.h"
+#include "world/map_thing.h"
 #include "world/painter.h"
-#include "world/thing.h"
 
 class MapMenu;
 class MapPlayer;

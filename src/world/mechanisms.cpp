@@ -1,9 +1,9 @@
 // What belongs to riddles: doors and spikes, levers, pedestals, torches.
 #include "anim/icon_art.h"
 #include "data/items.h"
-#include "menus/map_menu.h"
-#include "save/medals.h"
 #include "stage/sound.h"
+#include "state/medals.h"
+#include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/things.h"

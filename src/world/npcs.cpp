@@ -4,9 +4,9 @@
 
 #include "data/items.h"
 #include "data/texts.h"
-#include "save/medals.h"
-#include "shell/events.h"
 #include "stage/log.h"
+#include "state/events.h"
+#include "state/medals.h"
 #include "world/screen.h"
 
 Goods NPC::wanted() const {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "shell/thing.h"
+#include "interface/thing.h"
 #include "world/dialogue.h"
 #include "world/goods.h"
 

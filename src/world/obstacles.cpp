@@ -1,8 +1,8 @@
 // What a tool clears out of the way: young trees, cracked rocks, and spots where a ladder helps.
 #include "data/items.h"
-#include "menus/map_menu.h"
-#include "save/medals.h"
 #include "stage/sound.h"
+#include "state/medals.h"
+#include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/things.h"

@@ -596,12 +596,10 @@ stage::Picture night(const Theme& theme) {
 }
 
 stage::Picture torchlight() {
-  return stage::Picture::made("torchlight", [] {
-    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-130 -130 260 260\">" +
-           glow("t", "gradientUnits=\"userSpaceOnUse\" cx=\"0\" cy=\"0\" r=\"130\"", "#ffb45c",
-                {{0, 0.36}, {0.35, 0.18}, {1, 0}}) +
-           filled("x=\"-130\" y=\"-130\" width=\"260\" height=\"260\"", "t") + "</svg>";
-  });
+  return stage::Picture::made("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-130 -130 260 260\">" +
+                              glow("t", "gradientUnits=\"userSpaceOnUse\" cx=\"0\" cy=\"0\" r=\"130\"", "#ffb45c",
+                                   {{0, 0.36}, {0.35, 0.18}, {1, 0}}) +
+                              filled("x=\"-130\" y=\"-130\" width=\"260\" height=\"260\"", "t") + "</svg>");
 }
 
 std::shared_ptr<const Painting> rim(const Theme& theme) {

@@ -6,9 +6,9 @@
 #include <mutex>
 #include <vector>
 
+#include "anim/theme.h"
 #include "stage/canvas.h"
 #include "world/screen.h"
-#include "world/theme.h"
 
 // Something that is painted once for each size at which it is seen, and kept as long as anybody holds it: the field
 // itself, its small picture on a saved game.

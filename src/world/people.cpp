@@ -1,9 +1,9 @@
 // Townsfolk, their counters, and what can be read or happens where one steps.
 #include "battle/player.h"
-#include "menus/map_menu.h"
-#include "shell/game.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
+#include "state/game.h"
+#include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/npcs.h"

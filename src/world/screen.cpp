@@ -5,9 +5,9 @@
 #include <deque>
 
 #include "data/items.h"
-#include "shell/events.h"
 #include "stage/content.h"
 #include "stage/picture.h"
+#include "state/events.h"
 #include "world/screen_reader.h"
 
 using data::Piece;

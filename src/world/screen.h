@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "battle/battle.h"
+#include "battle/battles.h"
 #include "data/reader.h"
 #include "world/cell.h"
 

@@ -1,6 +1,6 @@
 #include "world/screen_fader.h"
 
-#include "menus/map_menu.h"
+#include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 

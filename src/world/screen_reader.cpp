@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cctype>
 
+#include "anim/theme.h"
 #include "data/items.h"
 #include "data/lists.h"
 #include "data/texts.h"
-#include "shell/bgm.h"
-#include "shell/events.h"
+#include "state/bgm.h"
+#include "state/events.h"
 #include "world/field_state.h"
 #include "world/map_data.h"
-#include "world/theme.h"
 
 using data::Piece;
 

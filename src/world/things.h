@@ -2,7 +2,7 @@
 #pragma once
 #include "anim/figure.h"
 #include "world/goods.h"
-#include "world/thing.h"
+#include "world/map_thing.h"
 
 struct NPC;
 

@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <map>
 
-#include "shell/options.h"
 #include "stage/stage.h"
+#include "state/options.h"
 #include "world/maps.h"
 #include "world/painter.h"
 

@@ -1,11 +1,11 @@
-// What moves by itself on a screen. Only looks: it knows nothing but the time.
+// What moves in the air of a screen. Only looks: it knows nothing but the time.
 #pragma once
 #include "stage/clip.h"
 
 class Maps;
 class Theme;
 
-// Leaves, snow, sparks and motes that drift over it, by its theme.
+// Leaves, snow, sparks and motes that drift over a screen, as its theme has them.
 class Weather : public stage::Clip {
  public:
   explicit Weather(const Maps& maps) : Clip("weather"), maps(maps) { touchable = false; }

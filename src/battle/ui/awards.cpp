@@ -7,11 +7,11 @@
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "data/items.h"
-#include "shell/bgm.h"
-#include "shell/gui.h"
-#include "shell/options.h"
+#include "interface/gui.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
+#include "state/bgm.h"
+#include "state/options.h"
 
 using stage::Canvas;
 using stage::Matrix;

@@ -4,8 +4,8 @@
 #include <array>
 #include <string>
 
-#include "anim/panels.h"
 #include "battle/rewards.h"
+#include "interface/panels.h"
 #include "stage/clip.h"
 
 class AwardDisplay : public stage::Clip {

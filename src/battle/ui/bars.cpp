@@ -8,11 +8,11 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
-#include "shell/game.h"
-#include "shell/icon.h"
-#include "shell/mini_options.h"
-#include "shell/options.h"
+#include "interface/icon.h"
+#include "interface/mini_options.h"
 #include "stage/stage.h"
+#include "state/game.h"
+#include "state/options.h"
 
 using stage::Canvas;
 using stage::Matrix;

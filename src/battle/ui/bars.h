@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "anim/panels.h"
+#include "interface/panels.h"
 #include "stage/clip.h"
 
 class Player;

@@ -2,12 +2,11 @@
 
 #include <algorithm>
 
-#include "anim/panels.h"
-#include "anim/target_mc.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
+#include "battle/target_mc.h"
 #include "battle/ui/command_menu.h"
 #include "battle/ui/crosshair.h"
 #include "battle/ui/icon_panel.h"
@@ -16,11 +15,12 @@
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
-#include "shell/debug.h"
-#include "shell/game.h"
-#include "shell/gui.h"
-#include "shell/options.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
 #include "stage/stage.h"
+#include "state/debug.h"
+#include "state/game.h"
+#include "state/options.h"
 
 // The arrow that bobs over the acting hero.
 class PlayerArrow : public stage::Clip {

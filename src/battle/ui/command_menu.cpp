@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "anim/icon_art.h"
-#include "anim/panels.h"
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "data/equips.h"
-#include "shell/icon.h"
+#include "interface/icon.h"
+#include "interface/panels.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "battle/ui/crosshair.h"
 
-#include "anim/panels.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
-#include "shell/gui.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
 
 namespace {
 // The marks are drawn for their smallest size on the stage, which is 1.2.

@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "anim/icon_art.h"
-#include "anim/panels.h"
-#include "anim/target_mc.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/target.h"
+#include "battle/target_mc.h"
 #include "battle/ui/status_display.h"
 #include "data/texts.h"
+#include "interface/panels.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
 

@@ -4,11 +4,11 @@
 #include <tuple>
 
 #include "anim/icon_art.h"
-#include "anim/panels.h"
 #include "battle/foe.h"
 #include "battle/ui/status_display.h"
-#include "shell/options.h"
-#include "shell/thing.h"
+#include "interface/panels.h"
+#include "interface/thing.h"
+#include "state/options.h"
 
 using stage::Canvas;
 using stage::Matrix;

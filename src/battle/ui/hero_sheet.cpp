@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "anim/icon_art.h"
-#include "anim/panels.h"
 #include "battle/player.h"
-#include "shell/gui.h"
-#include "shell/symbols.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
+#include "interface/symbols.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "anim/panels.h"
+#include "interface/panels.h"
 
 IconPanel::IconPanel(std::string name, int columns, int rows, double foot)
     : Popup(std::move(name)), columns(columns), fixedRows(rows), foot(foot) {

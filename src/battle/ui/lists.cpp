@@ -1,19 +1,19 @@
 // The lists that the commands open: skills, tactics, summons, food, and the change of equipment. One is open at a time.
 #include <algorithm>
 
-#include "anim/panels.h"
-#include "anim/target_mc.h"
 #include "battle/player.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/command_menu.h"
 #include "battle/ui/icon_panel.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
-#include "menus/map_menu.h"
-#include "shell/game.h"
-#include "shell/gui.h"
-#include "shell/options.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
+#include "state/game.h"
+#include "state/options.h"
+#include "world/map_menu.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "battle/ui/speech_box.h"
 
-#include "anim/panels.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
-#include "shell/thing.h"
+#include "interface/panels.h"
+#include "interface/thing.h"
 #include "stage/stage.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "anim/icon_art.h"
-#include "anim/target_mc.h"
 #include "battle/target.h"
-#include "shell/gui.h"
+#include "battle/target_mc.h"
+#include "interface/gui.h"
 #include "stage/stage.h"
 
 namespace {

@@ -3,16 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
-#include "anim/body_view.h"
-#include "anim/panels.h"
 #include "battle/battle.h"
+#include "battle/body_view.h"
+#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "data/texts.h"
-#include "menus/map_menu.h"
-#include "shell/bgm.h"
-#include "shell/game.h"
+#include "interface/panels.h"
 #include "stage/stage.h"
+#include "state/bgm.h"
+#include "state/game.h"
+#include "world/map_menu.h"
 
 using stage::Canvas;
 using stage::Matrix;
@@ -33,10 +34,9 @@ void drawCurtain(Canvas& canvas, double closed) {
   if (closed >= 1) return canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c));
   constexpr int strips = 8;
   constexpr double width = 170, slant = 150;
-  static const auto strip = stage::Picture::made("battle curtain", [] {
-    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 330 580\"><path d=\"M150 0H322L172 580H0Z\" "
-           "fill=\"#14122c\"/><path d=\"M150 0H156L6 580H0Z\" fill=\"#f0c878\"/></svg>";
-  });
+  static const auto strip = stage::Picture::made(
+      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 330 580\"><path d=\"M150 0H322L172 580H0Z\" "
+      "fill=\"#14122c\"/><path d=\"M150 0H156L6 580H0Z\" fill=\"#f0c878\"/></svg>");
   for (int i = 0; i < strips; ++i) {
     // From the left to the right, one a little after the other.
     const double open = eased((1 - closed) * 1.6 - 0.6 * i / strips);
@@ -89,7 +89,7 @@ void Transitions::script() {
     BGM::play(BGM::SILENCE);
     std::vector<const Player*> party(Battle::players.begin(), Battle::players.end());
     if (Battle::standbyPlayer) party.push_back(Battle::standbyPlayer);
-    for (const Player* hero : party) sleepers.push_back(heroAsDressed(hero->playerNo).mood(27));
+    for (const Player* hero : party) sleepers.push_back(dressedHero(hero->playerNo).mood(27));
   } else if (now == nightMusic) {
     BGM::play(BGM::GAME_OVER);
   } else if (now == morning) {
@@ -111,7 +111,7 @@ void Transitions::drawNight(Canvas& canvas) const {
   const double now = frame() - night, dark = eased(now / 40), there = eased((now - 30) / 30);
   canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c, dark));
   if (there > 0) {
-    static const auto sky = stage::Picture::made("sleeping sky", sleepingSky);
+    static const auto sky = stage::Picture::made(sleepingSky());
     canvas.push({}, {float(there)});
     canvas.picture(sky);
     const double apart = 150, left = wide / 2 - apart * (double(sleepers.size()) - 1) / 2;

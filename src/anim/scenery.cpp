@@ -1,0 +1,139 @@
+#include "anim/scenery.h"
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <mutex>
+
+#include "anim/backdrop.h"
+#include "anim/svg.h"
+#include "stage/content.h"
+#include "stage/stage.h"
+#include "state/options.h"
+
+using stage::Bitmap;
+using stage::Canvas;
+using stage::Matrix;
+using stage::Picture;
+
+namespace {
+
+constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
+constexpr double skyEnds = 290;  // no cloud hangs lower
+
+// Scattered numbers from 0 to 1, always the same ones: looks that need no memory.
+double scattered(int which, int seed) {
+  double v = std::sin(which * 127.1 + seed * 311.7) * 43758.5453;
+  return v - std::floor(v);
+}
+
+}  // namespace
+
+Scenery::Scenery(const std::string& file, double scale) : file(file), scale(scale) {
+  const std::string_view text = stage::content(file);
+  auto has = [&](const std::string& id) { return text.find("<g id=\"" + id + "\"") != text.npos; };
+  auto together = [&](std::initializer_list<const char*> parts, double height) {
+    Canvas canvas(scale);
+    for (const char* part : parts)
+      if (has(part)) canvas.image(backdrop(file, part).at(scale));
+    return stage::compose(canvas, {0, 0, wide, height});
+  };
+  still = together({"sky", "land", "front"}, high);
+  for (int i = 1; has("cloud" + std::to_string(i)); ++i) {
+    Picture cloud = backdrop(file, "cloud" + std::to_string(i));
+    clouds.push_back({cloud, cloud.box()});
+  }
+  if (!clouds.empty()) {
+    auto land = std::make_shared<Bitmap>(*together({"land", "front"}, skyEnds));
+    for (std::size_t i = 0; i < land->pixels.size(); ++i) {
+      const std::uint32_t cover = land->pixels[i] >> 24, seen = still->pixels[i];
+      auto part = [&](int shift) { return ((seen >> shift & 255) * cover / 255) << shift; };
+      land->pixels[i] = cover << 24 | part(16) | part(8) | part(0);
+    }
+    skyline = land;
+  }
+  if (const svg::Element* moving = svg::file(file).find("moving"))
+    for (const svg::Element& one : moving->children) {
+      auto pivot = one.numbers("data-pivot");
+      pivot.resize(2);
+      movers.push_back({backdrop(file, std::string(one["id"])), anim::idleOf(one["data-move"]), {pivot[0], pivot[1]}});
+    }
+  if (has("rays")) rays = backdrop(file, "rays");
+  if (auto at = text.find("data-air=\""); at != text.npos) {
+    const std::string_view how = text.substr(at + 10, text.find('"', at + 10) - at - 10);
+    mote = backdrop(file, "air");
+    const stage::Box box = mote.box();
+    moteMiddle = {box.x + box.width / 2, box.y + box.height / 2};
+    air = how.starts_with("rise") ? RISE : how.starts_with("float") ? FLOAT : FALL;
+    motes = std::atoi(std::string(how.substr(how.find(' ') + 1)).c_str());
+  }
+}
+
+std::shared_ptr<const Scenery> Scenery::find(const std::string& file, double scale, bool onlyKnown) {
+  // The last ones are kept: one fights in the same places.
+  static std::mutex lock;
+  static std::deque<std::shared_ptr<const Scenery>> known;
+  std::unique_lock guard(lock);
+  for (auto& one : known)
+    if (one->file == file && one->scale == scale) return one;
+  if (onlyKnown) return nullptr;
+  guard.unlock();
+  auto painted = std::make_shared<const Scenery>(file, scale);
+  guard.lock();
+  known.push_front(painted);
+  if (known.size() > 3) known.pop_back();
+  return painted;
+}
+
+bool Scenery::ready(std::shared_ptr<const Scenery>& held, const std::string& file, Canvas& canvas) {
+  const double scale = canvas.drawnScale();
+  if (held && held->file == file && held->scale == scale) return true;
+  auto painted = find(file, scale, true);
+  if (!painted && canvas.leave([file, scale] { find(file, scale); })) return false;
+  held = painted ? painted : find(file, scale);
+  return true;
+}
+
+void Scenery::draw(Canvas& canvas) const {
+  const double now = Options::idleBackgrounds ? double(stage::ticks()) : 400;
+  canvas.image(still);
+  int count = 0;
+  for (auto& cloud : clouds) {
+    const double way = wide + cloud.box.width + 40, speed = 0.11 + 0.05 * (count++ % 3);
+    const double left = std::fmod(cloud.box.x + cloud.box.width + 20 + now * speed, way) - cloud.box.width - 20;
+    canvas.picture(cloud.picture, Matrix::at(std::round((left - cloud.box.x) * scale) / scale, 0));
+  }
+  if (skyline) canvas.image(skyline);
+  for (auto& mover : movers) canvas.picture(mover.picture, mover.idle.at(now, mover.pivot));
+  if (rays) {
+    const double wave = std::sin(now / 55);
+    canvas.picture(rays, Matrix::at(std::round(10 * std::sin(now / 130)), 0),
+                   {float(0.75 + std::round(wave * 6) / 24)});
+  }
+  drawAir(canvas, now);
+}
+
+void Scenery::drawAir(Canvas& canvas, double now) const {
+  for (int i = 0; i < motes; ++i) {
+    const double speed = 0.5 + scattered(i, 1), own = scattered(i, 2) * 1000;
+    double x = scattered(i, 3) * wide, y = scattered(i, 4) * high, alpha = 0.9, size = 0.6 + 0.7 * scattered(i, 5);
+    double turned = 0;
+    const double sway = std::sin((now + own) / (30 + 20 * speed));
+    if (air == FLOAT) {
+      x += 26 * sway;
+      y = 150 + y * 0.65 + 14 * std::sin((now + own) / 47);
+      alpha = std::max(0.0, std::sin((now * speed + own) / 33)) * 0.9;
+    } else {
+      const double way = high + 60, gone = std::fmod((now + own) * speed * 0.9 + y, way);
+      y = air == FALL ? gone - 30 : high + 30 - gone;
+      x = std::fmod(x + 18 * sway + (air == FALL ? gone * 0.35 : 0), wide);
+      if (air == FALL) turned = 50 * sway;
+      if (air == RISE) alpha *= std::clamp(1.2 - gone / (way * 0.7), 0.0, 1.0);
+    }
+    alpha = std::round(alpha * 8) / 8;
+    canvas.picture(mote,
+                   Matrix::at(std::round(x), std::round(y), size, size, std::round(turned / 10) * 10) *
+                       Matrix{1, 0, 0, 1, -moteMiddle.x, -moteMiddle.y},
+                   {float(alpha)});
+  }
+}

@@ -1,0 +1,154 @@
+#include "anim/theme.h"
+
+#include <mutex>
+#include <set>
+
+#include "anim/svg.h"
+#include "stage/content.h"
+#include "stage/json.h"
+#include "stage/log.h"
+
+namespace {
+
+const std::vector<std::string> nothing;
+const std::string noName;
+
+// Where each picture stands: name -> file.
+const std::map<std::string, std::string, std::less<>>& library() {
+  static const auto* files = [] {
+    auto* found = new std::map<std::string, std::string, std::less<>>;
+    for (auto& name : stage::contentIn("places/tiles")) {
+      if (!name.ends_with(".svg")) continue;
+      std::string_view text = stage::content("places/tiles/" + name);
+      for (std::size_t at = 0; (at = text.find("\n<g id=\"", at)) != text.npos;) {
+        at += 8;
+        found->emplace(text.substr(at, text.find('"', at) - at), "places/tiles/" + name);
+      }
+    }
+    return found;
+  }();
+  return *files;
+}
+
+std::vector<std::string> texts(const stage::Json& value) {
+  if (value.isText()) return {value.text()};
+  std::vector<std::string> all;
+  for (auto& one : value) all.push_back(one.text());
+  return all;
+}
+
+}  // namespace
+
+struct Themes {
+  std::map<std::string, Theme, std::less<>> byName;
+  std::vector<std::string> names;
+
+  Themes() {
+    auto all = stage::Json::parse(stage::content("places/tiles/themes.json"));
+    if (!all) {
+      stage::log("themes.json can't be read");
+      return;
+    }
+    for (std::size_t i = 0; i < all->size(); ++i) {
+      names.push_back(all->names()[i]);
+      if (const stage::Json& other = all->at(i)["like"]; other.isText()) byName[names.back()] = byName.at(other.text());
+      read(byName[names.back()], all->at(i));
+      byName[names.back()].id = names.back();
+    }
+  }
+  static void read(Theme& theme, const stage::Json& from) {
+    for (std::size_t i = 0; i < from.size(); ++i) {
+      const std::string& key = from.names()[i];
+      const stage::Json& value = from.at(i);
+      if (key == "like") continue;
+      if (value.isNumber()) theme.numbers[key] = value.number();
+      else if (key == "marks")
+        for (std::size_t k = 0; k < value.size(); ++k) {
+          theme.marks.emplace_back(value.names()[k], value.at(k).whole());
+          theme.markWeight += value.at(k).whole();
+        }
+      else if (key == "stands")
+        for (std::size_t k = 0; k < value.size(); ++k) theme.lists["stands " + value.names()[k]] = texts(value.at(k));
+      else if (key == "patches")
+        for (auto& group : value) theme.groundPatches.push_back(texts(group));
+      else if (key == "roofs") {
+        for (auto& group : value) theme.roofColours.push_back(texts(group));
+        theme.lists["roof"] = theme.roofColours.at(0);
+      } else theme.lists[key] = texts(value);
+    }
+  }
+  static const Themes& all() {
+    static const auto* themes = new Themes;
+    return *themes;
+  }
+};
+
+const Theme& Theme::find(std::string_view name) {
+  auto& all = Themes::all().byName;
+  auto found = all.find(name);
+  if (found != all.end()) return found->second;
+  stage::log("no theme ", std::string(name));
+  return all.at("town");
+}
+
+const std::vector<std::string>& Theme::names() { return Themes::all().names; }
+
+const std::vector<std::string>& Theme::names(std::string_view key) const {
+  auto found = lists.find(key);
+  return found == lists.end() ? nothing : found->second;
+}
+
+const std::string& Theme::colour(std::string_view key, std::size_t tone) const {
+  auto& tones = names(key);
+  return tones.empty() ? noName : tones[std::min(tone, tones.size() - 1)];
+}
+const std::string& Theme::name(std::string_view key) const { return colour(key); }
+
+double Theme::number(std::string_view key, double otherwise) const {
+  auto found = numbers.find(key);
+  return found == numbers.end() ? otherwise : found->second;
+}
+
+const std::string& Theme::mark(stage::Chance& chance) const {
+  int draw = chance.below(markWeight);
+  for (auto& [name, weight] : marks)
+    if ((draw -= weight) < 0) return name;
+  return marks.front().first;
+}
+
+stage::Picture Theme::picture(std::string_view name) const {
+  return stage::Picture::made("tile " + id + ' ' + std::string(name), [&] {
+    svg::Sketch sketch;
+    add(sketch, name);
+    return sketch.text();
+  });
+}
+
+void Theme::add(svg::Sketch& sketch, std::string_view name, const std::string& attributes) const {
+  auto file = library().find(name);
+  if (file == library().end()) {
+    stage::log("no picture ", std::string(name), " yet, a boulder takes its place");
+    file = library().find("boulder");
+  }
+  const svg::Dress& dress = dressFor(file->second);
+  if (auto* shape = dress.file->find(file->first)) sketch.add(*shape, dress, attributes);
+}
+
+// The theme's colours for the pictures of a file: "path3" is the fourth tone of `path`, "path3o" the same as a line.
+const svg::Dress& Theme::dressFor(const std::string& file) const {
+  static auto* dresses = new std::map<std::pair<const Theme*, std::string>, svg::Dress>;
+  static std::mutex lock;
+  std::lock_guard guard(lock);
+  auto [known, fresh] = dresses->try_emplace({this, file});
+  svg::Dress& dress = known->second;
+  if (!fresh) return dress;
+  dress.file = &svg::file(file);
+  for (auto& [colours, tones] : lists)
+    for (std::size_t i = 0; i < tones.size(); ++i) {
+      if (!tones[i].starts_with('#')) break;
+      std::string tone = colours + std::to_string(i);
+      dress.colours[tone] = {{"fill", tones[i]}, {"stop-color", tones[i]}};
+      dress.colours[tone + 'o'] = {{"stroke", tones[i]}};
+    }
+  return dress;
+}

@@ -1,0 +1,240 @@
+#include "battle/body_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "anim/motion.h"
+#include "battle/battle.h"
+#include "battle/hero_figure.h"
+#include "battle/player.h"
+#include "battle/target_mc.h"
+#include "stage/stage.h"
+#include "state/game.h"
+#include "state/options.h"
+
+using anim::Figure;
+using anim::Motion;
+using anim::Pose;
+
+namespace {
+
+// A cat god without a machine has no body but the one that rides: it alone knows what it is doing.
+const TimelineClip& moving(const TargetMC& clip) {
+  if (clip.name == "GodA" || clip.name == "GodB")
+    for (auto& child : clip.children())
+      if (auto* rider = dynamic_cast<const RiderClip*>(child.get())) return *rider;
+  return clip;
+}
+
+double ease(double u) {
+  u = std::clamp(u, 0.0, 1.0);
+  return u * u * (3 - 2 * u);
+}
+
+void drawDust(stage::Canvas& canvas, int age) {
+  static const auto puff = stage::Picture::made(
+      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-12 -12 24 24\"><circle r=\"11\" fill=\"#fffaf0\" "
+      "fill-opacity=\".75\"/><circle cx=\"2\" cy=\"3\" r=\"7.5\" fill=\"#e6dcc6\" fill-opacity=\".6\"/></svg>");
+  for (int i = -2; i <= 2; ++i) {
+    if (i == 0) continue;
+    const double size = 0.35 + 0.05 * age + 0.12 * (i % 2);
+    canvas.picture(puff, stage::Matrix::at(i * (11 + 1.6 * age), -5 - 0.7 * age, size, size), {float(1 - age / 12.0)});
+  }
+}
+
+}  // namespace
+
+void BodyView::dress(const TargetMC& clip) {
+  std::vector<std::pair<std::string, std::string>> wanted;
+  if (!known) {
+    known = true;
+    start = stage::looks.below(300);  // only looks: drawing may ask for it
+    if (clip.playerNo) figure = Figure::hero(clip.name, clip.zombieMode);
+    else figure = Figure::foe(moving(clip).name, clip.monster);
+    // Drawn as large as the machines: at the same place, in the same pose, it sits on its seat.
+    if (clip.name == "Creator" || clip.name == "Destroyer") rider = Figure::foe("catgodmounted_1166", clip.monster);
+  }
+  if (clip.playerNo && !clip.zombieMode) {
+    wanted = clothesOf(clip.playerNo);
+  } else if (!clip.playerNo) {
+    for (const char* slot : {"flower", "cat", "toy", "shield", "gem", "eye1", "eye2"}) {
+      int number = int(clip.field(Name(std::string_view(slot) == "toy" ? "sword" : slot)));
+      if (number) wanted.emplace_back(slot, std::string(slot) + " " + std::to_string(number));
+    }
+  }
+  if (wanted == worn) return;
+  for (auto& [slot, look] : wanted)
+    if (std::find(worn.begin(), worn.end(), std::pair(slot, look)) == worn.end()) figure.wear(slot, look);
+  worn = wanted;
+  antics.undress();
+}
+
+constexpr int dives = 3;  // ticks until somebody who burrows is under the ground
+
+bool BodyView::strikesFromAfar(const TargetMC& clip) {
+  const Motion& motion = Motion::of(clip.timeline, clip.frame());
+  return motion.kind == Motion::MOVE && motion.exit != Motion::ONWARD && !motion.label.starts_with("hit");
+}
+
+// Who crosses the stage within one tick is seen leaping there.
+stage::Point BodyView::leap(const TargetMC& clip) {
+  const long now = stage::ticks();
+  const bool burrows = figure.burrows();
+  auto left = [&] { return burrows ? now - leaptAt < dives : 1 - ease((now - leaptAt) / 9.0); };  // of the way
+  if (now != seenAt) {
+    const double dx = seen.x - clip.x, dy = seen.y - clip.y;
+    if (seenAt == now - 1 && std::hypot(dx, dy) > 80) {
+      leapt = {leapt.x * left() + dx, leapt.y * left() + dy};
+      leaptAt = now;
+    }
+    seen = {clip.x, clip.y}, seenAt = now;
+  }
+  const double part = burrows ? 1 : std::min(1.0, (now - leaptAt) / 9.0);
+  return {leapt.x * left(), leapt.y * left() - 240 * part * (1 - part)};
+}
+
+// How far before its own middle a foe strikes: large ones stand further off, so that the hero is still seen.
+double BodyView::reach(const TargetMC& clip) const {
+  const stage::Box box = figure.box();
+  const double front = figure.facing() < 0 ? -box.x : box.x + box.width;
+  return clip.isHero() || clip.playerNo ? 0 : std::clamp(front * std::abs(clip.scaleX) - 8, 0.0, 110.0);
+}
+
+// Who charges meets the target and runs on until nobody sees him; who was hit hard is thrown off the stage.
+stage::Point BodyView::charge(const TargetMC& clip, const Motion& motion, int frame, double backwards,
+                              stage::Point leaping) {
+  constexpr double leftOf = -330, rightOf = 1030;  // beyond the stage
+  const stage::Point home{clip.x, clip.y};
+  const double apart = clip.isHero() ? 40 : reach(clip) + 20;
+  const int start = std::max(motion.first, motion.meets - 12);
+  if (motion.meets >= 0 && frame <= motion.meets) {
+    if (frame <= start) return {};
+    if (const Target* target = Battle::selectedTarget; target && target->graphic)
+      aim = {target->graphic->x + backwards * apart, target->graphic->y + 1};
+    else aim = {home.x - backwards * 380, home.y};
+    const double part = std::pow(double(frame - start) / (motion.meets - start), 1.5);
+    return {(aim.x - home.x) * part, (aim.y - home.y) * part};
+  }
+  if (frame < motion.outFrom) {
+    if (motion.meets < 0) aim = {home.x + leaping.x, home.y + leaping.y};
+    return {aim.x - home.x, aim.y - home.y};
+  }
+  const double part = double(frame - motion.outFrom) / std::max(1, motion.last - 1 - motion.outFrom);
+  const bool thrown = motion.exit == Motion::THROWN;
+  if (thrown) aim = home;
+  const double to = (thrown ? backwards : -backwards) < 0 ? leftOf : rightOf;
+  const double x = aim.x + (to - aim.x) * (thrown ? part : std::pow(part, 1.3));
+  return {x - home.x, aim.y - home.y - (thrown ? 260 * part * (1 - part) : 0)};
+}
+
+BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, int frame, double side) {
+  Stance now{motion.at(frame), leap(clip)};
+  now.moved.x += side * reach(clip) * std::min(1.0, std::abs(clip.x - clip.ox) / 250);
+  const int age = frame - motion.first;
+  const bool burrows = figure.burrows();
+  if (const long since = stage::ticks() - leaptAt; burrows && since < dives + 6)
+    now.sunk = since < dives ? (away ? 1 : ease(double(since + 1) / dives)) : 1 - ease((since - dives) / 5.0);
+  switch (motion.kind) {
+    case Motion::STAND:
+      if (clip.freeze) now.pose = {"hurt", 0.4};
+      break;
+    case Motion::MOVE:
+      if (motion.exit == Motion::NONE) break;
+      if (burrows) {
+        now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
+        break;
+      }
+      now.moved = charge(clip, motion, frame, side, now.moved);
+      if (motion.exit == Motion::ONWARD && frame > motion.outFrom + 3) now.pose = {"run", std::fmod(age / 5.0, 2)};
+      if (motion.exit == Motion::THROWN) now.pose = {"hurt2", std::min(0.3, age / 20.0)};
+      break;
+    case Motion::FALL:
+      // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
+      if (!clip.isHero()) now.alpha = 1 - ease((motion.progress(frame) - 0.72) / 0.28);
+      break;
+    case Motion::ENTER: {
+      const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
+      now.moved = {};
+      if (!away) break;
+      if (here < 0) {
+        now.alpha = 0;
+      } else if (burrows) {
+        now.sunk = 1 - ease(here / 14);
+      } else {
+        now.off = 1 - ease(here / way);
+        if (here < way) now.pose = {"run", std::fmod(here / 5.0, 2)};
+        else if (here < way + 6) now.pose = {"back", 1, "", 0, ease((here - way) / 6)};
+      }
+      break;
+    }
+    case Motion::LEAVE:
+      if (burrows) {
+        now.sunk = ease(age / 12.0);
+        break;
+      }
+      now.turned = true;
+      now.off = ease(age / std::min<double>(motion.last - motion.first, 20));
+      now.pose = {"run", std::fmod(age / 5.0, 2)};
+      break;
+    case Motion::JUMP:
+      now.moved.y -= 700 * std::pow(std::max(0.0, motion.progress(frame) - 0.25) / 0.75, 1.5);
+      now.pose = {"back", std::min(0.5, age / 16.0)};
+      break;
+    case Motion::DRAGGED: {
+      const double part = ease(motion.progress(frame));
+      now.off = clip.lastAnim == "dragin" ? 1 - part : part;
+      now.pose = {"fall", 1};
+    }
+  }
+  now.moved.x += now.off * side * 420;
+  if (motion.kind == Motion::STAND) away = false;
+  else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || now.sunk >= 1 ||
+           (motion.exit != Motion::NONE && frame > motion.outFrom + 2))
+    away = true;
+  return now;
+}
+
+// What a hero's face and hands go by.
+static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int frame) {
+  const double progress = motion.progress(frame);
+  anim::Antics::Now now{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze,
+                        clip.zombieMode};
+  now.grave = int(clip.field(Name("grave"))), now.bubble = int(clip.field(Name("bubble")));
+  now.circle = Global::circle;
+  if (motion.label.starts_with("item") && (motion.label == "itemcatch" ? progress > BodyView::catches : progress < 0.8))
+    now.item = Global::itemIcon;
+  now.weary = now.stands && clip.isHero() && clip.self->getHpPercent() <= 26;
+  return now;
+}
+
+void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
+  dress(clip);
+  const TimelineClip& mover = moving(clip);
+  if (!figure || !mover.block()) return;  // its first script hasn't run yet
+  const int frame = mover.frame();
+  const Motion& motion = Motion::of(mover.timeline, frame);
+  const bool hero = clip.playerNo != 0;
+  const double side = clip.scaleX * figure.facing() < 0 ? 1 : -1;  // whoever looks left comes from the right
+  Stance stance = this->stance(clip, motion, frame, side);
+  if (stance.alpha <= 0 || stance.sunk >= 1) return;
+
+  const bool idles = hero && !clip.zombieMode ? Options::idlePlayers : Options::idleFoes;
+  const double now = idles ? double(stage::ticks()) + start : 0;
+  const Figure& shown = hero ? antics.dress(figure, doing(clip, motion, frame), stance.pose) : figure;
+  const double size = std::max(0.2, std::abs(clip.scaleX)), mirrored = clip.scaleX < 0 ? -1 : 1;
+  canvas.push(stage::Matrix::at(stance.moved.x / size * mirrored, stance.moved.y / size), {float(stance.alpha)});
+  antics.drawBehind(canvas);
+  if (const int age = motion.sinceStep(frame); hero && age >= 0) drawDust(canvas, age);
+  if (stance.turned) canvas.push(stage::Matrix::at(0, 0, -1, 1));
+  if (stance.sunk > 0) {
+    drawDust(canvas, int(8 * (1 - stance.sunk)));
+    canvas.pushClip({-400, -600, 800, 612});
+    canvas.push(stage::Matrix::at(0, stance.sunk * figure.box().height));
+  }
+  shown.draw(canvas, now, stance.pose);
+  if (stance.sunk > 0) canvas.pop(), canvas.pop();
+  if (stance.turned) canvas.pop();
+  antics.drawBeside(canvas);
+  if (rider) rider.draw(canvas, now, stance.pose);
+  canvas.pop();
+}

@@ -1,0 +1,46 @@
+// Shows a combatant: its figure in the clothes that it wears, in the poses that follow from its clip's frames
+// (anim/motion.h), on its way onto the stage and off it.
+#pragma once
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "anim/antics.h"
+#include "anim/figure.h"
+
+class TargetMC;
+namespace anim {
+class Motion;
+}
+
+class BodyView {
+ public:
+  void draw(stage::Canvas& canvas, const TargetMC& clip);
+  static bool strikesFromAfar(const TargetMC& clip);  // in what it does now
+  static constexpr double catches = 0.25;  // the part of the motion until food that was thrown is in the hand
+
+ private:
+  struct Stance {
+    anim::Pose pose;
+    stage::Point moved;  // from where the rules have it
+    double off = 0;      // how far beyond the stage, 0 to 1
+    double sunk = 0;     // how deep in the ground, 0 to 1
+    double alpha = 1;
+    bool turned = false;
+  };
+  Stance stance(const TargetMC& clip, const anim::Motion& motion, int frame, double side);
+  void dress(const TargetMC& clip);
+  stage::Point leap(const TargetMC& clip);
+  double reach(const TargetMC& clip) const;
+  stage::Point charge(const TargetMC& clip, const anim::Motion& motion, int frame, double backwards,
+                      stage::Point leaping);
+  anim::Figure figure, rider;
+  anim::Antics antics;  // of heroes
+  std::vector<std::pair<std::string, std::string>> worn;
+  double start = 0;  // so that not all breathe together
+  bool known = false;
+  stage::Point seen, leapt;  // where it was in the tick before, and from where it leapt last
+  long seenAt = -100, leaptAt = -100;
+  stage::Point aim;  // where it charges, on the battle stage
+  bool away = true;  // beyond the stage, or under the ground: only then an entrance brings it back
+};

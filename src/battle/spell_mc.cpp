@@ -1,0 +1,182 @@
+#include "battle/spell_mc.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "anim/anchors.h"
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+#include "battle/foe.h"
+#include "battle/hero_figure.h"
+#include "battle/player.h"
+#include "battle/skills.h"
+#include "battle/target_mc.h"
+#include "data/equips.h"
+#include "stage/log.h"
+#include "state/game.h"
+
+SpellMC* SpellMC::cast(std::string_view name, Target* caster) {
+  const Timeline* timeline = Clips::find(name);
+  if (!Battle::stage) return nullptr;
+  if (!timeline) {
+    stage::log("no spell effect ", name);
+    return nullptr;
+  }
+  auto& clip = Battle::stage->make<SpellMC>(*timeline, caster);
+  Battle::stage->spellMCs.emplace_back(&clip);
+  return &clip;
+}
+
+SpellMC::SpellMC(const Timeline& shown, Target* by) : TimelineClip(shown), caster(by) {
+  monster = Global::monster;
+  touchable = false;
+  art = anim::EffectArt::find(timeline.name.text());
+}
+
+void SpellMC::init(TargetKinds::Kind kind, int anchor) {
+  busy = true;
+  targets = kind;
+  aim = anchor;
+  const bool byHero = Skills::user && Skills::user->isPlayer;
+  if (byHero || Battle::targetType != Target::ALL_ALLY) Battle::targetType = kind;
+  flip = byHero && !extraFlip ? 1 : -1;
+  if (flip < 0) scaleX = -scaleX;
+  const Target* target = Battle::selectedTarget;
+  if (kind == Target::ONE_ENEMY || kind == Target::ONE_ALLY || kind == Target::CENTER_ENEMY) {
+    if (target && target->graphic) {
+      x = target->graphic->getX(aim);
+      y = target->graphic->getY(aim);
+      int above = target->graphic->depth();
+      setDepth(depth() > above ? above + 1 : above);
+    }
+  } else {
+    x = flip > 0 ? 0 : 700;
+    y = 0;
+  }
+  extraFlip = false;
+  lookRound();
+}
+
+// ---------------------------------------------------------------- what it looks like
+
+// Notes who stands where: those whom it strikes may be gone before it is over.
+void SpellMC::lookRound() {
+  if (!art) return;
+  auto there = [&](double px, double py) { return stage::Point{flip > 0 ? px : 700 - px, py}; };
+  auto body = [&](const Target& one) {
+    const TargetMC& clip = *one.graphic;
+    return anim::EffectScene::Body{there(clip.getX(1), clip.getY(1)), there(clip.getX(2), clip.getY(2)),
+                                   there(clip.getX(4), clip.getY(4))};
+  };
+  scene = {};
+  scene.seed = unsigned(stage::looks.below(1000));
+  for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = dressedHero(i + 1);
+  auto side = [&](const auto& all, std::vector<anim::EffectScene::Body>& bodies) {
+    for (const Target* one : all)
+      if (one && !one->dead && one->graphic) bodies.push_back(body(*one));
+  };
+  side(Battle::players, flip > 0 ? scene.friends : scene.foes);
+  side(Battle::foes, flip > 0 ? scene.foes : scene.friends);
+  if (Battle::selectedTarget && Battle::selectedTarget->graphic) scene.target = body(*Battle::selectedTarget);
+  const Target* by = caster ? caster : Skills::user;
+  if (by && by->graphic) scene.caster = body(*by);
+  view = place().inverse() * (flip > 0 ? stage::Matrix{} : stage::Matrix{-1, 0, 0, 1, 700, 0});
+  art->prepare(scene);
+}
+
+void SpellMC::script() {
+  TimelineClip::script();
+  if (art && busy) art->sound(frame());
+}
+
+void SpellMC::draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
+  if (!art) return;
+  anim::EffectScene now = scene;
+  now.variant = monster;
+  for (auto& part : children())  // creatures choose their colours themselves
+    if (auto* creature = dynamic_cast<const PartClip*>(part.get())) now.variant = creature->monster;
+  canvas.push(view);
+  art->draw(canvas, frame(), now, layer);
+  canvas.pop();
+}
+
+void SpellMC::k() {
+  stop();
+  busy = false;
+  if (Battle::stage) std::erase(Battle::stage->spellMCs, stage::Link<SpellMC>(this));
+  remove();
+}
+
+bool SpellMC::drainage() {
+  Player* hero = Battle::currentPlayer;
+  if (!hero || !hero->weapon || hero->weapon->specials.empty() || hero->drainableDamage <= 0) return false;
+  switch (hero->weapon->specials[0].code) {
+    case Equip::DRAIN_HP:
+      hero->drainHP();
+      return true;
+    case Equip::DRAIN_MP:
+      hero->drainMP();
+      return true;
+    default:
+      return false;
+  }
+}
+
+// Flies to its target in twelve steps.
+void SpellMC::fly() {
+  const Target* target = Battle::selectedTarget;
+  Battle::targetType = Target::ONE_ENEMY;
+  if (!target || !target->graphic) return;
+  X = std::trunc(-(x + centre().x * scaleX - target->graphic->getX(2) + 5) / 12);
+  Y = std::trunc(-(y + centre().y * scaleY - target->graphic->getY(2)) / 12);
+}
+
+void SpellMC::perform(const Step& step) {
+  auto number = [&](std::size_t i, double otherwise = 0) { return int(value(step, i, otherwise)); };
+  switch (step.op) {
+    case Op::init:
+      init(TargetKinds::Kind(step.id), number(0, 3));
+      break;
+    case Op::k:
+      k();
+      break;
+    case Op::fly:
+      fly();
+      break;
+    case Op::run:
+      x += X;
+      y += Y;
+      break;
+    case Op::rev: {
+      double by = value(step, 0, 1);
+      X = std::trunc(-X / by);
+      Y = std::trunc(-Y / by);
+      break;
+    }
+    case Op::target:
+      Battle::selectedTarget = Battle::randomFoe();
+      break;
+    case Op::drainage:
+      drainage();
+      break;
+    case Op::party:
+      number(0) ? Battle::showPlayers() : Battle::hidePlayers();
+      break;
+    case Op::heroes:
+      number(0) ? Battle::visiblePlayers() : Battle::invisiblePlayers();
+      break;
+    case Op::foes:
+      number(0) ? Battle::visibleFoes() : Battle::invisibleFoes();
+      break;
+    case Op::above:
+      for (std::size_t i = 0; i < step.values.size(); ++i) {
+        int slot = number(i);
+        if (slot >= int(Battle::players.size()) || !Battle::players[slot]->graphic) continue;
+        setDepth(Battle::players[slot]->graphic->depth() + 1);
+        break;
+      }
+      break;
+    default:
+      TimelineClip::perform(step);
+  }
+}

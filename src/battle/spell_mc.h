@@ -1,0 +1,43 @@
+// The effect of a spell on the battle stage. It holds the battle from the moment it is made until it ends, and lands
+// its hits on the way.
+#pragma once
+#include "anim/effect_art.h"
+#include "battle/timeline_clip.h"
+#include "data/identifiers.h"
+
+class SpellMC : public TimelineClip {
+ public:
+  // Adds the effect of this name to the battle stage; an unknown one is logged and left out.
+  static SpellMC* cast(std::string_view name, Target* caster = nullptr);
+
+  SpellMC(const Timeline& timeline, Target* caster);
+
+  bool busy = true;
+  TargetKinds::Kind targets = TargetKinds::ONE_ENEMY;
+  int aim = 0, flip = 1;
+  Target* const caster;
+  static inline bool extraFlip = false;  // the next one is mirrored, as if a foe had cast it
+
+  void k();
+  bool drainage();
+  Target* owner() const override { return caster; }
+
+  void script() override;
+  void draw(stage::Canvas& canvas) const override { draw(canvas, anim::EffectArt::front); }
+  // What lies behind everybody is drawn with the background.
+  void draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
+
+ protected:
+  void perform(const Step& step) override;
+
+ private:
+  void init(TargetKinds::Kind targets, int aim);
+  void fly();
+  stage::Point centre() const { return {350, 200}; }  // of what flies, in effects drawn across the stage
+  double X = 0, Y = 0;
+
+  const anim::EffectArt* art = nullptr;
+  anim::EffectScene scene;
+  stage::Matrix view;  // from the stage as the caster sees it to this clip
+  void lookRound();
+};

@@ -1,0 +1,460 @@
+#include "battle/target_mc.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "anim/anchors.h"
+#include "anim/icon_art.h"
+#include "anim/motion.h"
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+#include "battle/facts.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/speech.h"
+#include "battle/ui/battle_menu.h"
+#include "battle/ui/damage_number.h"
+#include "battle/ui/status_display.h"
+#include "data/equips.h"
+#include "data/heroes.h"
+#include "data/spells.h"
+#include "stage/log.h"
+#include "stage/sound.h"
+#include "stage/stage.h"
+#include "state/game.h"
+#include "state/options.h"
+
+namespace {
+constexpr double middle = 320;  // of the battle stage, between heroes and foes
+
+RiderClip* riderOf(const TargetMC& body) {
+  for (auto& child : body.children())
+    if (auto* rider = dynamic_cast<RiderClip*>(child.get())) return rider;
+  return nullptr;
+}
+}  // namespace
+
+TargetMC::TargetMC(const Timeline& shown, Target& combatant)
+    : TimelineClip(shown), self(&combatant), playerNo(Heroes::numberOf(shown.name.text())) {
+  monster = combatant.monster;
+  zombieMode = playerNo && !combatant.isPlayer;
+  // The cat gods are ridden by figures that play motions of their own.
+  const char* rider = name == "GodA" || name == "GodB"           ? "catgodnaked_1150"
+                      : name == "Creator" || name == "Destroyer" ? "catgodmounted_1166"
+                                                                 : nullptr;
+  if (rider)
+    if (const Timeline* riding = Clips::find(rider)) make<RiderClip>(*riding).monster = monster;
+}
+
+bool TargetMC::isHero() const { return self->isPlayer; }
+double TargetMC::getX(int anchor) const { return figureAnchors(name)[std::clamp(anchor, 1, 4)].x * scaleX + x; }
+double TargetMC::getY(int anchor) const { return figureAnchors(name)[std::clamp(anchor, 1, 4)].y * scaleY + y; }
+
+// ---------------------------------------------------------------- motions
+
+void TargetMC::init() {
+  monster = self->monster;
+  if (!Battle::stage) {
+    k();
+  } else {
+    visible = true;
+    touchable = false;
+    auto* hero = isHero() ? static_cast<Player*>(self) : nullptr;
+    if (hero && hero->slime != Player::HERO && hero->dead) {
+      animate("die");
+      hero->slime = Player::HERO;
+    } else if (hero && (hero->slime == Player::SLIME_FORM || hero->slime == Player::TURNING_BACK)) {
+      if (hero->slime == Player::TURNING_BACK) hero->slime = Player::HERO;
+      go("stand");
+      busy = false;
+    } else {
+      animate(self->dead ? "dragin" : "delay");
+    }
+  }
+  ox = x;
+  oy = y;
+}
+
+void TargetMC::animate(std::string_view label) {
+  busy = true;
+  resting = false;
+  if (self->statusDisplay) self->statusDisplay->visible = false;
+  lastAnim = label;
+  if (label.starts_with("hit") || label == "defhit" || label == "freeze" || label == self->dieAnim) {
+    const std::string element(::value(struckBy < Element::COUNT ? struckBy : Global::element));
+    show(struck, "struck-" + element);
+    if (struck.art) stage::playSound("element " + element);
+  }
+  if (go(label)) {
+    if (anim::Motion::of(timeline, frame()).gathers()) stage::playSound("gather");
+    return;
+  }
+  // A body without this motion lets the battle go on.
+  if (label == self->dieAnim) dead();
+  else k();
+}
+
+void TargetMC::k() {
+  busy = false;
+  int standing = frameOf("stand");
+  if (frame() != standing) Clip::go(standing);  // who rests there already keeps resting
+}
+
+void TargetMC::done() {
+  busy = false;
+  stop();
+}
+
+void TargetMC::dead() {
+  self->dead = true;
+  self->realHP = 0;
+  if (self->statusDisplay) self->statusDisplay->visible = false;
+  if (Battle::menu) Battle::menu->updateFoeBars();
+  if (!isHero()) {
+    auto* foe = static_cast<Foe*>(self);
+    if (!foe->gone) foe->die();
+    done();
+    return;
+  }
+  auto* hero = static_cast<Player*>(self);
+  hero->slime = Player::HERO;
+  if (hero->has(Status::AUTOLIFE)) hero->revive();
+  else done();
+}
+
+void TargetMC::stand() {
+  resetXY();
+  if (playerNo || !Options::idleFoes) stop();
+  thaw();
+  if (!self->statusDisplay) return;
+  self->statusDisplay->visible = true;
+  self->statusDisplay->update(*self);
+}
+
+// Whoever comes back to its resting pose in ice breaks out of it. One frozen while it rests stays so until it moves.
+void TargetMC::thaw() {
+  const Timeline::Block* here = block();
+  const int standing = frameOf("stand");
+  if (resting || !here || standing < here->first || standing > here->last) return;
+  resting = true;
+  if (!freeze) return;
+  freeze = false;
+  self->unfreeze();
+  stage::playSound("freeze");
+  show(thawed, "thaw");
+}
+
+// ---------------------------------------------------------------- what is seen
+
+double TargetMC::Mark::frame() const { return double(stage::ticks() - since) + 1; }
+
+void TargetMC::show(Mark& mark, const std::string& effect) {
+  mark.art = anim::EffectArt::find(effect);
+  mark.since = stage::ticks();
+}
+
+void TargetMC::seeShot(const Target& by, bool magic) {
+  const TargetMC* sender = by.graphic.get();
+  // Spells have pictures of their own; whoever ran here needs none.
+  if (!sender || sender == this || !Battle::stage->spellMCs.empty() || std::abs(sender->x - sender->ox) > 60) return;
+  if (!BodyView::strikesFromAfar(*sender)) return;
+  const bool plain = struckBy == Element::NONE;
+  std::string own = "shot-" + std::string(sender->name);
+  for (char& letter : own) letter = char(std::tolower(letter));
+  if (!anim::EffectArt::find(own) || (magic && !plain))
+    own = magic && plain ? "shot-magic" : "shot-" + std::string(::value(struckBy));
+  Shot& shot = shots[nextShot++ % shots.size()];
+  show(shot, own);
+  shot.from = {sender->getX(2), sender->getY(2)};
+}
+
+// What the spell is made of that leaves its caster on this frame, as far as that is decided.
+Element::Id TargetMC::elementCast(int frame) const {
+  auto madeOf = [](const Spell* spell) { return spell ? spell->element : Element::NONE; };
+  if (isHero()) {
+    const Element::Id element = madeOf(Battle::selectedSkill.spell);
+    const Equip* weapon = static_cast<Player*>(self)->weapon;
+    return element == Element::WEAPON && weapon ? weapon->element : element;
+  }
+  const Script* script = timeline.at(frame);
+  for (const Step& call : script ? *script : Script{}) {
+    const auto* routine = call.op == Op::call ? static_cast<Foe*>(self)->kind.routine(call.name) : nullptr;
+    if (!routine) continue;
+    for (const Step& step : routine->script) {
+      if (!step.hit.empty() && step.hit.front().element != Element::NONE) return step.hit.front().element;
+      if (step.op != Op::cast || step.names.size() != 1) continue;
+      for (const Spell& spell : Spells::all())
+        if (spell.MC == step.names.front()) return spell.element;
+    }
+  }
+  return Element::NONE;
+}
+
+// What gathers round whoever is about to cast a spell.
+void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
+  const anim::Motion& motion = anim::Motion::of(timeline, frame());
+  const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
+  if (!motion.gathers() || part >= 1) return;
+  const anim::EffectArt* art = anim::EffectArt::find("charge-" + std::string(::value(elementCast(motion.casts))));
+  if (!art) art = anim::EffectArt::find("charge-none");
+  if (!art) return;
+  anim::EffectScene scene;
+  scene.seed = unsigned(motion.first);
+  scene.target = {{getX(1) - x, getY(1) - y}, {getX(2) - x, getY(2) - y}, {getX(4) - x, getY(4) - y}};
+  canvas.push(stage::Matrix::at(0, 0, (isHero() ? 1 : -1) / scaleX, 1 / scaleY));
+  art->draw(canvas, 1 + part * (art->frames() - 1), scene, layer);
+  canvas.pop();
+}
+
+// Food that a friend has thrown over, on its way into the hand.
+void TargetMC::drawFood(stage::Canvas& canvas) const {
+  const anim::Motion& motion = anim::Motion::of(timeline, frame());
+  const double part = motion.progress(frame()) / BodyView::catches;
+  const TargetMC* from = Battle::currentPlayer ? Battle::currentPlayer->graphic.get() : nullptr;
+  if (motion.label != "itemcatch" || part > 1 || !from || from == this || !Global::itemIcon) return;
+  constexpr double high = 70, size = 0.6;
+  const double right = (from->getX(2) - x) * (1 - part) + 24 * part,
+               down = (from->getY(2) - y) * (1 - part) + (getY(2) - y) * part - high * 4 * part * (1 - part);
+  canvas.push(stage::Matrix::at(0, 0, 1 / scaleX, 1 / scaleY));
+  canvas.picture(anim::emblem(Global::itemIcon),
+                 stage::Matrix::at(right, down, size, size, 360 * part) * stage::Matrix{1, 0, 0, 1, -25, -25});
+  canvas.pop();
+}
+
+void TargetMC::draw(stage::Canvas& canvas) const {
+  stage::Tint tint;
+  if (struck.seen())
+    tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
+  if (freeze) tint.to = stage::rgb(0xa8e6f6), tint.share = 0.4f;
+  drawStrength(canvas, anim::EffectArt::behind);
+  canvas.push({}, tint);
+  view.draw(canvas, *this);
+  canvas.pop();
+  drawStrength(canvas, anim::EffectArt::front);
+  drawFood(canvas);
+  for (const Shot& shot : shots) {
+    if (!shot.seen()) continue;
+    // Seen as its sender sees it: he is on the left.
+    const double side = shot.from.x > x ? -1 : 1;
+    auto here = [&](double px, double py) { return stage::Point{(px - x) * side, py - y}; };
+    const stage::Point hand = here(shot.from.x, shot.from.y);
+    anim::EffectScene flight;
+    flight.seed = unsigned(shot.since);
+    flight.target = {here(getX(1), getY(1)), here(getX(2), getY(2)), here(getX(4), getY(4))};
+    flight.caster = {{hand.x, hand.y + 50}, hand, {hand.x, hand.y - 50}};
+    canvas.push(stage::Matrix::at(0, 0, side / scaleX, 1 / scaleY));
+    shot.art->draw(canvas, shot.frame(), flight, anim::EffectArt::front);
+    canvas.pop();
+  }
+  if (!struck.seen() && !thawed.seen() && !freeze) return;
+  anim::EffectScene scene;
+  scene.seed = unsigned(struck.since);
+  scene.target = {{getX(1) - x, getY(1) - y}, {getX(2) - x, getY(2) - y}, {getX(4) - x, getY(4) - y}};
+  canvas.push(stage::Matrix::at(0, 0, 1 / scaleX, 1 / scaleY));
+  for (const Mark* mark : {&struck, &thawed})
+    if (mark->seen()) mark->art->draw(canvas, mark->frame(), scene, anim::EffectArt::front);
+  static const anim::EffectArt* ice = anim::EffectArt::find("frozen");
+  if (freeze && ice) ice->draw(canvas, ice->frames() / 2, scene, anim::EffectArt::front);
+  canvas.pop();
+}
+
+bool TargetMC::drainage() {
+  if (!isHero()) return false;
+  auto* hero = static_cast<Player*>(self);
+  const bool drains = std::exchange(Global::drainFlag, false);  // that one blow did, also if it missed
+  if (hero->drainableDamage <= 0 || !hero->weapon) return false;
+  const auto& specials = hero->weapon->specials;
+  bool health = !specials.empty() && specials[0].code == Equip::DRAIN_HP;
+  bool magic = !specials.empty() && specials[0].code == Equip::DRAIN_MP;
+  if (health || drains) {
+    hero->drainHP();
+    return true;
+  }
+  if (magic) hero->drainMP();
+  return magic;
+}
+
+// ---------------------------------------------------------------- running to the target and back
+
+void TargetMC::getXY(double steps, double offset) {
+  const Target* target = Battle::selectedTarget;
+  if (!target || !target->graphic || steps == 0) {
+    X = Y = 0;
+    return;
+  }
+  X = -(getX(2) - target->graphic->getX(2) + offset) / steps;
+  Y = -(getY(2) - target->graphic->getY(2)) / steps;
+}
+
+void TargetMC::run() {
+  x += X;
+  y += Y;
+  swap();
+}
+
+// Whoever has run over the middle is drawn in front of the one he strikes.
+void TargetMC::swap() {
+  if (!self->swapLayers || !parent()) return;
+  const double foot = getX(1);
+  const bool over = isHero() ? foot >= middle : foot <= middle;
+  if (over && !swapped) {
+    const Target* target = Battle::selectedTarget;
+    if (!target || !target->graphic || target->graphic.get() == this) return;
+    const int there = target->graphic->depth();
+    setDepth(there + (isHero() || depth() < there ? 0 : 1));
+    swapped = true;
+  } else if (!over && swapped) {
+    // Its statuses have kept its place, whatever has come and gone meanwhile.
+    if (const int place = self->statusDisplay ? self->statusDisplay->depth() : depth(); place > depth())
+      setDepth(place - 1);
+    else setDepth(place);
+    swapped = false;
+  }
+}
+
+// ---------------------------------------------------------------- words
+
+double TargetMC::answer(const Ask& ask) {
+  if (ask.fact == Fact::isDouble) return !isHero();
+  return TimelineClip::answer(ask);
+}
+
+void TargetMC::call(Name routine, int argument) {
+  std::string name(routine.text());
+  if (!isHero()) {
+    if (static_cast<Foe*>(self)->call(routine, argument)) return;
+    stage::log(self->graphicType, " calls ", name, ", which its foe has not");
+    return k();
+  }
+  auto* hero = static_cast<Player*>(self);
+  if (name == "castSpell") hero->castSpell();
+  else if (name == "eatItem") hero->slime == Player::SLIME_FORM ? k() : void(hero->eatItem());
+  else if (name == "passItem") hero->passItem();
+  else if (name == "throwItem") hero->throwItem();
+  else if (name == "setEquipGraphics") hero->setEquipGraphics();
+  else if (!hero->hitStep(name, argument)) stage::log(self->graphicType, " calls ", name, ", which no hero has");
+}
+
+void TargetMC::perform(const Step& step) {
+  auto number = [&](std::size_t i, double otherwise = 0) { return int(value(step, i, otherwise)); };
+  switch (step.op) {
+    case Op::init:
+      init();
+      break;
+    case Op::k:
+      k();
+      break;
+    case Op::ks:
+      ks();
+      break;
+    case Op::kd:
+      if (!drainage()) k();
+      break;
+    case Op::done:
+      done();
+      break;
+    case Op::dead:
+      dead();
+      break;
+    case Op::stand:
+      stand();
+      break;
+    case Op::idle:
+    case Op::bow:
+      break;  // the figure sees from this clip who it is and what it does
+    case Op::run:
+      run();
+      break;
+    case Op::home:
+      resetXY();
+      break;
+    case Op::swap:
+      swap();
+      break;
+    case Op::rev: {
+      double by = value(step, 0, 1);
+      X = -X / by;
+      Y = -Y / by;
+      break;
+    }
+    case Op::getxy:  // a double comes from the other side
+      getXY(value(step, 0, 12), value(step, 1) * (playerNo && !isHero() ? -1 : 1));
+      break;
+    case Op::hide:
+      if (Battle::selectedTarget && Battle::selectedTarget->graphic) {
+        hidden = Battle::selectedTarget->graphic;
+        hidden->visible = false;
+      }
+      break;
+    case Op::show:
+      if (hidden) hidden->visible = true;
+      hidden = nullptr;
+      break;
+    case Op::cat:
+      if (RiderClip* rider = riderOf(*this)) rider->animate(step.name);
+      break;
+    case Op::eye1:
+      setField(Name("eye1"), number(0));
+      break;
+    case Op::eye2:
+      setField(Name("eye2"), number(0));
+      break;
+    case Op::cleanEyes:
+      setField(Name("eye1"), 6 + chance().below(2));
+      setField(Name("eye2"), 6 + chance().below(2));
+      break;
+    case Op::own:
+      Text::own(Lines(step.id), playerNo);
+      break;
+    case Op::miss:
+      DamageNumber::displayDamage(DamageNumber::MISS, 0, *self);
+      break;
+    case Op::drainage:
+      drainage();
+      break;
+    default:
+      TimelineClip::perform(step);
+  }
+}
+
+// ---------------------------------------------------------------- riders
+
+TargetMC* RiderClip::body() const { return dynamic_cast<TargetMC*>(parent()); }
+Target* RiderClip::owner() const { return body() ? body()->self : nullptr; }
+
+void RiderClip::animate(Name label) {
+  static const Name standing("stand");
+  const bool mounted = name == "catgodmounted_1166";
+  // The mounted one takes a new motion only when it stands, but remembers it in any case.
+  if (!mounted || ((action == standing || !action) && label != standing)) go(label);
+  action = label;
+}
+
+void RiderClip::perform(const Step& step) {
+  switch (step.op) {
+    case Op::k:
+      if (name == "catgodmounted_1166") {
+        go(action);
+      } else {
+        stop();
+        if (body()) body()->k();
+      }
+      break;
+    case Op::ks:
+      go("stand");
+      break;
+    case Op::dead:
+      stop();
+      if (body()) body()->dead();
+      break;
+    case Op::done:
+      stop();
+      break;
+    default:
+      TimelineClip::perform(step);
+  }
+}
+
+void RiderClip::call(Name routine, int argument) {
+  if (Target* god = owner(); god && !god->isPlayer) static_cast<Foe*>(god)->call(routine, argument);
+}

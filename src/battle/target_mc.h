@@ -1,0 +1,91 @@
+// The body of a combatant on the battle stage. It holds the battle while a motion runs, runs to its target and back,
+// and calls its owner's actions at the moment when they land.
+#pragma once
+#include <array>
+#include <string>
+
+#include "anim/effect_art.h"
+#include "battle/body_view.h"
+#include "battle/timeline_clip.h"
+
+class TargetMC : public TimelineClip {
+ public:
+  TargetMC(const Timeline& timeline, Target& self);
+
+  Target* const self;
+  bool busy = true;
+  bool freeze = false;                   // shown in ice
+  Element::Id struckBy = Element::NONE;  // of the last blow
+  std::string lastAnim;
+  int playerNo = 0;         // heroes, and their doubles
+  bool zombieMode = false;  // a double
+  double X = 0, Y = 0;      // the step of each run
+  double ox = 0, oy = 0;    // home
+  bool swapped = false;     // drawn in front of its target
+
+  void animate(std::string_view label);
+  void k();
+  void ks() { go("stand"); }
+  void done();
+  void dead();
+  void stand();
+  bool drainage();
+  void getXY(double steps = 12, double offset = 0);
+  void run();
+  void swap();
+  void resetXY() { x = ox, y = oy; }
+
+  // Where an anchor is on the battle stage: 1 the foot, 2 the body, 3 the marker, 4 above the head.
+  double getX(int anchor) const;
+  double getY(int anchor) const;
+
+  Target* owner() const override { return self; }
+  bool isHero() const;
+  // Something flies here from somebody who strikes from his place; `magic` if it isn't a blow.
+  void seeShot(const Target& by, bool magic);
+  void draw(stage::Canvas& canvas) const override;
+
+ protected:
+  void perform(const Step& step) override;
+  void call(Name routine, int argument) override;
+  double answer(const Ask& ask) override;
+  stage::Chance& chance() override { return stage::looks; }
+
+ private:
+  mutable BodyView view;
+  // What is seen on the body for a moment: the element that struck it, ice that breaks.
+  struct Mark {
+    const anim::EffectArt* art = nullptr;
+    long since = 0;
+    double frame() const;
+    bool seen() const { return art && frame() <= art->frames(); }
+  };
+  Mark struck, thawed;
+  struct Shot : Mark {
+    stage::Point from;  // where its sender's body is
+  };
+  std::array<Shot, 6> shots;  // the last ones
+  std::size_t nextShot = 0;
+  void show(Mark& mark, const std::string& effect);
+  Element::Id elementCast(int frame) const;
+  void drawFood(stage::Canvas& canvas) const;
+  void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
+  void init();
+  void thaw();
+  bool resting = false;
+  stage::Link<TargetMC> hidden;  // whom it has swallowed
+};
+
+// The cat gods' riders: figures of their own that ride on a body and move it.
+class RiderClip : public TimelineClip {
+ public:
+  explicit RiderClip(const Timeline& timeline) : TimelineClip(timeline) {}
+  void animate(Name label);
+  Target* owner() const override;
+  TargetMC* body() const;
+
+ protected:
+  void perform(const Step& step) override;
+  void call(Name routine, int argument) override;
+  stage::Chance& chance() override { return stage::looks; }
+};

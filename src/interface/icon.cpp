@@ -1,0 +1,254 @@
+#include "interface/icon.h"
+
+#include <array>
+#include <map>
+#include <mutex>
+
+#include "anim/figure.h"
+#include "anim/icon_art.h"
+#include "battle/battle.h"
+#include "battle/player.h"
+#include "battle/ui/battle_menu.h"
+#include "data/equips.h"
+#include "data/foe_kinds.h"
+#include "data/items.h"
+#include "data/medals.h"
+#include "data/spells.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
+#include "stage/stage.h"
+#include "state/game.h"
+
+namespace {
+
+// One press at a time: all icons share the clock that makes it a long one.
+int pressTimer = 0;
+bool longPress = false;
+
+template <class Record>
+Record* as(const Thing& thing) {
+  auto* held = std::get_if<Record*>(&thing);
+  return held ? *held : nullptr;
+}
+
+std::string numberOf(const Thing& data, Icon::Mode mode, int given) {
+  std::string shown;
+  auto* item = as<Item>(data);
+  auto* spell = as<Spell>(data);
+  auto* equip = as<Equip>(data);
+  if (mode == Icon::ITEM && item && item->quantity != 1) shown = std::to_string(item->quantity);
+  if ((mode == Icon::SKILL || mode == Icon::SUMMON) && spell)
+    if (int cost = whole(spell->getStats().MP)) shown = std::to_string(cost);
+  if (mode == Icon::EQUIP && equip && equip != Equips::empty)
+    shown = text("word.levelShort") + std::to_string(equip->level);
+  if (given != 0 && given != 1) shown = std::to_string(given);
+  return Icon::text.empty() ? shown : Icon::text;
+}
+
+}  // namespace
+
+void drawFoe(stage::Canvas& canvas, const FoeKind& kind) {
+  if (!kind.clip) return;
+  const anim::Figure figure = [&] {
+    static auto* figures = new std::map<const FoeKind*, anim::Figure>;
+    static std::mutex lock;
+    std::lock_guard guard(lock);
+    auto [found, isNew] = figures->try_emplace(&kind);
+    if (isNew) found->second = anim::Figure::foe(std::string(kind.clip->name.text()), kind.firstVariant);
+    return found->second;
+  }();
+  if (!figure) return;
+  stage::Box body = figure.box();
+  double scale = std::min(40 / std::max(1.0, body.width), 40 / std::max(1.0, body.height));
+  canvas.push(
+      stage::Matrix::at(25 - (body.x + body.width / 2) * scale, 25 - (body.y + body.height / 2) * scale, scale, scale));
+  figure.draw(canvas, 0);
+  canvas.pop();
+}
+
+void drawHead(stage::Canvas& canvas, int playerNo, double x, double y, double size) {
+  if (playerNo < 1 || playerNo > 4) return;
+  static auto* heads = new std::array<anim::Figure, 4>;
+  anim::Figure& head = (*heads)[playerNo - 1];
+  if (!head) head = anim::Figure::hero(std::string(Heroes::record(playerNo).name));
+  canvas.push(stage::Matrix::at(x, y));
+  head.drawPortrait(canvas, size);
+  canvas.pop();
+}
+
+Icon::Icon(Thing shown, OnClick choose, const Settings& settings)
+    : Clip(keyOf(shown)),
+      data(std::move(shown)),
+      mode(settings.mode),
+      onChoose(std::move(choose)),
+      param(settings.param),
+      tooltip(settings.tooltip),
+      tooltipLayer(settings.tooltipLayer),
+      disabled(!settings.enabled) {
+  frames = 6;
+  number = numberOf(data, mode, settings.number);
+  hitBox = {0, 0, 50, 50};
+  onPress = [this] { press(); };
+  onRelease = [this] { release(); };
+  onLeave = [this] { leave(); };
+  picture = iconOf(data);
+  if (mode == QUEST) picture = QUEST_PICTURE;
+  if (mode == CURSOR) picture = EMPTY;
+  if (Medal* medal = as<Medal>(data); medal && mode == MEDAL) {
+    if (!medal->unlocked) picture = LOCKED_MEDAL;
+    if (medal->aced) player = 8;
+  }
+  if (mode == BUBBLE) hitBox = {-13, -15, 26, 32};
+  touchable = mode != CURSOR;
+  hand = (!disabled && param != FOR_SHOW) || mode == EQUIP || (mode == SKILL && param == ON_SKILL_PAGE);
+  go(disabled ? DISABLED : NORMAL, false);
+}
+
+void Icon::show(int number) { picture = number; }
+
+void Icon::showWearer() {
+  Equip* piece = as<Equip>(data);
+  for (const HeroKit* hero : Heroes::kits)
+    if (hero && piece)
+      for (Equip* worn : hero->worn())
+        if (worn == piece) player = hero->playerNo;
+}
+
+// ---------------------------------------------------------------- how it looks
+
+void Icon::draw(stage::Canvas& canvas) const {
+  if (mode == BUBBLE) {
+    bool down = frame() == PRESSED;
+    kit::draw(canvas, "info", 0, down ? 1 : 0, down ? 0.92 : 1);
+    return;
+  }
+  if (mode == CURSOR) {
+    if (picture != EMPTY) canvas.picture(anim::icon(picture));
+    return;
+  }
+  const bool dim = frame() == DISABLED || frame() == PRESSED_DISABLED,
+             down = frame() == PRESSED || frame() == PRESSED_DISABLED;
+  kit::draw(canvas, down ? "slot-pressed" : dim ? "slot-off" : frame() == HIGHLIGHTED ? "slot-chosen" : "slot", hitBox);
+  canvas.push(down ? stage::Matrix::at(1.5, 2.5, 0.94, 0.94) : stage::Matrix{}, {dim ? 0.45f : 1.f});
+  if (auto kind = std::get_if<const FoeKind*>(&data)) drawFoe(canvas, **kind);
+  else if (picture && picture != EMPTY) canvas.picture(anim::icon(picture));
+  canvas.pop();
+  if (!number.empty() && number != " ") {
+    auto style = kit::number(13);
+    style.align = stage::TextStyle::right;
+    if (double width = stage::measureText(number, style).width; width > 45) style.size *= 45 / width;
+    kit::write(canvas, 47, 47 - style.size * 1.14, number, style);
+  }
+  if (player >= 1 && player <= 4) {
+    canvas.fill({-8, -8, 23, 23}, kit::ink, 11.5);
+    canvas.fill({-6, -6, 19, 19}, stage::rgb(0xf0c878), 9.5);
+    canvas.fill({-4.5, -4.5, 16, 16}, stage::rgb(0x6d86d6), 8);
+    drawHead(canvas, player, -6.5, -7, 20);
+  } else if (player == 8) {
+    canvas.picture(anim::mark("button-skills"), stage::Matrix::at(-6, -6, 0.44, 0.44));
+  }
+}
+
+// ---------------------------------------------------------------- what it answers
+
+bool Icon::onMap() const { return Game::mode == Game::MAP; }
+
+void Icon::press() {
+  if (!disabled && param != FOR_SHOW) go(PRESSED, false);
+  else if (disabled && ((mode == EQUIP && param != IN_EQUIP_LIST) || (mode == SKILL && param == ON_SKILL_PAGE)))
+    go(PRESSED_DISABLED, false);
+  pressedHere = true;
+  longPress = false;
+  stage::stopTimer(pressTimer);
+  // Goes on when the pointer leaves: who has held a thing for so long, or nearly, wants to know about it.
+  pressTimer = stage::after(333, [pressed = stage::Link<Icon>(this)] {
+    longPress = true;
+    if (pressed) pressed->showTooltip();
+  });
+}
+
+void Icon::release() {
+  unhighlight();
+  if (!pressedHere) return;
+  pressedHere = false;
+  stage::stopTimer(pressTimer);
+  if (mode == BUBBLE) {
+    if (onChoose) onChoose(data);
+  } else if (longPress) {
+    return;
+  } else if (onChoose) {
+    choose();
+  } else {
+    showTooltip();
+  }
+}
+
+void Icon::leave() {
+  pressedHere = false;
+  unhighlight();
+  hideTooltip();
+}
+
+void Icon::unhighlight() {
+  auto* quest = std::get_if<const Quest*>(&data);
+  go(disabled || (mode == QUEST && quest && !(*quest)->flag) ? DISABLED : NORMAL, false);
+}
+
+void Icon::choose() {
+  bool can = !disabled || (mode == EQUIP && param != IN_EQUIP_LIST && param != IN_SHOP && onMap()) ||
+             (mode == SKILL && param == ON_SKILL_PAGE);
+  if (!can || (mode == SKILL && param == FOR_SHOW)) return;
+  if (mode == EQUIP && param != -1) {
+    if (Battle::menu) Battle::menu->equipPos = param;
+    else if (param < 8) Global::pos = param;
+  }
+  if (!onChoose) return;
+  auto run = onChoose;  // copies: choosing often takes the icon away
+  Thing chosen = data;
+  run(chosen);
+}
+
+namespace {
+ComparesEquips* comparing(const stage::Clip& icon) {
+  for (const stage::Clip* above = icon.parent(); above; above = above->parent())
+    if (auto* page = dynamic_cast<const ComparesEquips*>(above)) return const_cast<ComparesEquips*>(page);
+  return nullptr;
+}
+}  // namespace
+
+void Icon::showTooltip() {
+  if (!parent()) return;
+  Equip* piece = as<Equip>(data);
+  if (mode == EQUIP && param == IN_EQUIP_LIST && onMap() && piece)
+    if (auto* page = comparing(*this)) page->showStats(*piece);
+  const bool left = x < 400;  // tooltips open toward the screen's middle
+  int kind = tooltip;
+  double below = 25;
+  if (!kind) {
+    if (mode == ITEM || mode == TACTIC) kind = Tooltip::WORDS;
+    else if (mode == DROP) kind = Tooltip::DROP;
+    else if (mode == SUMMON) kind = Tooltip::SUMMON;
+    else if (piece && piece == Equips::empty) return;
+    else if (mode == SKILL && param == FOR_SHOW) kind = Tooltip::NAME_LEFT;
+    else if (mode == EQUIP) kind = Tooltip::EQUIP;
+    else if (mode == FOE) kind = left ? Tooltip::FOE_RIGHT : Tooltip::FOE_LEFT, below = 30;
+    else if (mode == MEDAL) kind = left ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT, below = 30;
+    else if (mode == QUEST) kind = left ? Tooltip::QUEST_RIGHT : Tooltip::QUEST_LEFT, below = 30;
+    else if (mode == BUBBLE) {
+      if (onChoose) onChoose(data);
+      return;
+    } else if (mode == CURSOR || (mode == SKILL && param == ON_SKILL_PAGE)) return;
+    else kind = Tooltip::SPELL;
+  }
+  GUI::showTooltip(*parent(), x + 25, y + below, data, kind, tooltipLayer);
+}
+
+void Icon::hideTooltip() {
+  if (mode == BUBBLE) {
+    if (Battle::menu) Battle::menu->hideFoeStats();
+    return;
+  }
+  if (mode == EQUIP && param == IN_EQUIP_LIST && onMap())
+    if (auto* page = comparing(*this)) page->hideStats();
+  GUI::removeTooltip();
+}

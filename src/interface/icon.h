@@ -1,0 +1,83 @@
+// The square, pressable picture that every menu of the game is built from: skills, food, equipment, medals, foes. A
+// short press chooses the thing; a long one, or a press on what can't be chosen, opens its tooltip. Icons are made by
+// GUI::createIcon and laid out by GUI::createIconMatrix.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "interface/thing.h"
+#include "stage/clip.h"
+
+class Icon : public stage::Clip {
+ public:
+  enum Mode { EQUIP, ITEM, DROP, TACTIC, SKILL, SUMMON, TREASURE, BUBBLE, CURSOR, FOE, MEDAL, QUEST };
+  using OnClick = std::function<void(const Thing&)>;
+  struct Settings {
+    bool enabled = true;
+    Mode mode = SKILL;
+    double x = 0, y = 0;
+    int number = 0;             // in the corner, unless 0 or 1
+    int param = -1;             // the owner's tag: see Tags
+    int tooltip = 0;            // a Tooltip::Kind; 0: what suits the mode
+    bool tooltipLayer = false;  // the tooltip lies above the owner and all beside it
+  };
+  // What some tags mean to an icon. Equipment takes 0 to 6 as the slot that it stands for.
+  enum Tags { ON_SKILL_PAGE = 1, FOR_SHOW = 7, IN_EQUIP_LIST = 9, IN_SHOP = 22 };
+  // Pictures for what isn't there.
+  enum Pictures { EMPTY = 140, QUEST_PICTURE = 550, LOCKED_MEDAL = 600 };
+  // Its looks, by frame.
+  enum Looks { NORMAL = 2, HIGHLIGHTED = 3, PRESSED = 4, DISABLED = 5, PRESSED_DISABLED = 6 };
+
+  Icon(Thing data, OnClick onClick, const Settings& settings);
+
+  // While not empty, every new icon shows this instead of its own number: a price, "2/3", a blank for none. Whoever
+  // sets it empties it again.
+  static inline std::string text;
+
+  Thing data;
+  Mode mode;
+  OnClick onChoose;  // may be taken away: then a press opens the tooltip
+  int param, tooltip;
+  bool tooltipLayer, disabled;
+  std::string number;
+  // Who uses it, in its upper left corner: heroes 1 to 4, 5 for nobody, 8 marks an aced medal.
+  int player = 5;
+  void showWearer();  // of a piece of equipment
+
+  void show(int picture);
+  void draw(stage::Canvas& canvas) const override;
+
+  void choose();
+  void showTooltip();
+  void hideTooltip();
+
+ private:
+  void press();
+  void release();
+  void leave();
+  void unhighlight();
+  bool onMap() const;
+  int picture = 0;
+  bool pressedHere = false;
+};
+
+// The info bubble over a foe that was scanned.
+class Bubble : public Icon {
+ public:
+  Bubble(Thing foe, OnClick onClick) : Icon(std::move(foe), std::move(onClick), {.mode = BUBBLE}) {}
+};
+
+// A page that shows what wearing a piece would change, while an icon of its equipment list tells about it.
+class ComparesEquips {
+ public:
+  virtual void showStats(const Equip& piece) = 0;
+  virtual void hideStats() = 0;
+
+ protected:
+  ~ComparesEquips() = default;
+};
+
+// A hero's head, bare, filling this square.
+void drawHead(stage::Canvas& canvas, int playerNo, double x, double y, double size);
+// A foe, as large as an icon allows. On worker threads, too, to draw it ahead.
+void drawFoe(stage::Canvas& canvas, const FoeKind& kind);

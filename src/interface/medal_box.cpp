@@ -1,0 +1,52 @@
+#include "interface/medal_box.h"
+
+#include <algorithm>
+
+#include "anim/icon_art.h"
+#include "interface/panels.h"
+#include "stage/sound.h"
+#include "stage/stage.h"
+#include "state/medals.h"
+
+namespace {
+constexpr int comes = 8, goes = 92, gone = 100;  // frames
+constexpr double width = 132, height = 128;
+}  // namespace
+
+void MedalBox::announce() {
+  auto* box = stage::root().find("medalBox");
+  if (!box) box = &stage::root().make<MedalBox>();
+  box->go(gone, false);
+  box->go(2);
+  box->toTop();
+}
+
+MedalBox::MedalBox() : Clip("medalBox") {
+  frames = gone;
+  x = stage::canvasWidth - width - 4 - stage::areaX;  // on the rim, where it hides nothing
+  touchable = false;
+}
+
+void MedalBox::script() {
+  visible = frame() > 1 && frame() < gone;
+  if (frame() == 1 || frame() == gone) return stop();
+  if (frame() == 2) stage::playSound("secret");
+  if (visible && depth() + 1 < int(parent()->children().size())) toTop();  // a new screen has come
+}
+
+void MedalBox::draw(stage::Canvas& canvas) const {
+  if (!Medals::current) return;
+  double out =
+      std::clamp((comes - frame()) / double(comes - 2), 0.0, 1.0) + std::max(0, frame() - goes) / double(gone - goes);
+  canvas.push(stage::Matrix::at(0, -stage::areaY + 8 - out * out * (height + 14)));
+  kit::draw(canvas, "panel", {0, 0, width, height});
+  canvas.picture(anim::icon(Medals::current->icon), stage::Matrix::at((width - 50) / 2, 8));
+  auto style = kit::heading(14);
+  style.outlineWidth = 0;
+  style.align = stage::TextStyle::centre;
+  kit::writeIn(canvas, {8, 58, width - 16, 20}, text("splash.medal"), style);
+  style = kit::body(15);
+  style.align = stage::TextStyle::centre;
+  kit::writeIn(canvas, {8, 78, width - 16, 42}, Medals::current->name[std::size_t(language())], style);
+  canvas.pop();
+}

@@ -1,0 +1,48 @@
+#include "interface/mini_options.h"
+
+#include "anim/icon_art.h"
+#include "interface/panels.h"
+#include "stage/stage.h"
+#include "state/options.h"
+
+namespace {
+
+class Switch : public stage::Clip {
+ public:
+  Switch(MiniOptions& all, const char* name, double x, void (*toggle)()) : Clip(name) {
+    this->x = x;
+    hitBox = {0, 0, 28, 25};
+    onPress = [&all, toggle] {
+      toggle();
+      all.update();
+      Options::save();
+    };
+  }
+  void draw(stage::Canvas& canvas) const override {
+    const bool over = kit::pointed(*this);
+    kit::draw(canvas, over && stage::pressed() ? "button-pressed" : over ? "button-over" : "button", hitBox, "violet");
+  }
+};
+
+stage::Clip& lamp(stage::Clip& on, const char* name, const char* mark) {
+  auto& picture = on.make<stage::Image>(anim::mark(mark), name);
+  picture.x = 4.5, picture.y = 1.5;
+  picture.scaleX = picture.scaleY = 0.38;
+  picture.touchable = false;
+  return picture;
+}
+
+}  // namespace
+
+MiniOptions::MiniOptions(bool fullscreen) : Clip("miniOptions") {
+  iq = &lamp(make<Switch>(*this, "quality", 0, Options::toggleQuality), "iq", "button-quality");
+  iso = &lamp(make<Switch>(*this, "sound", 31, Options::toggleSound), "iso", "button-sound");
+  im = &lamp(make<Switch>(*this, "music", 62, Options::toggleMusic), "im", "button-music");
+  if (fullscreen) lamp(make<Switch>(*this, "fullscreen", 93, Options::toggleFullscreen), "if", "button-fullscreen");
+}
+
+void MiniOptions::update() {
+  iso->tint.alpha = Options::sound ? 1 : 0.3f;
+  im->tint.alpha = Options::music ? 1 : 0.3f;
+  iq->tint.alpha = Options::quality == Options::LOW ? 0.3f : Options::quality == Options::MEDIUM ? 0.7f : 1;
+}

@@ -1,0 +1,59 @@
+#include "interface/question.h"
+
+#include "data/texts.h"
+#include "interface/panels.h"
+#include "stage/stage.h"
+
+Question::Question(std::string title, const std::string& words, const std::vector<Choice>& choices, double width)
+    : Clip("question") {
+  hitBox = {0, 0, stage::canvasWidth, stage::canvasHeight};
+  onPress = [] {};  // the page below doesn't hear it
+  stage::settle();
+  auto style = kit::body(16);
+  style.width = width - 48;
+  style.align = stage::TextStyle::centre;
+  if (words.size() > 400) style.size = 14, style.align = stage::TextStyle::left;
+  const bool stacked = words.empty() || choices.size() > 3;
+  double high = words.empty() ? 0 : stage::measureText(words, style).height, top = title.empty() ? 24 : 32;
+  stage::Box box{(stage::canvasWidth - width) / 2, 0, width,
+                 top + high + (stacked ? 20 + 46 * double(choices.size()) : 76)};
+  box.y = (stage::canvasHeight - box.height) / 2;
+  auto& panel = make<kit::Panel>(box, std::move(title));
+  auto& label = panel.make<kit::Label>(words, style);
+  label.x = 24, label.y = top;
+  double button = stacked ? width - 80 : 130, down = stacked ? top + high + 8 : box.height - 54;
+  double left = stacked ? 40 : (width - button * double(choices.size()) - 20 * double(choices.size() - 1)) / 2;
+  for (auto& choice : choices) {
+    auto& made = panel.make<kit::Button>(button, 38, choice.caption, choice.tone);
+    made.name = choice.name;
+    made.x = left, made.y = down;
+    made.textSize = 16;
+    made.onUse = [this, run = choice.run] {
+      auto then = run;
+      stage::settle();
+      remove();
+      if (then) then();
+    };
+    (stacked ? down : left) += stacked ? 46 : button + 20;
+  }
+}
+
+// Its place is the canvas, wherever the page stands.
+void Question::script() {
+  if (!parent()) return;
+  stage::Point corner = parent()->fromCanvas({0, 0});
+  x = corner.x, y = corner.y;
+}
+
+void Question::draw(stage::Canvas& canvas) const { canvas.fill(hitBox, stage::rgb(0x14122c, 0.55)); }
+
+Question& Question::ask(Clip& page, const std::string& words, std::function<void()> yes, std::function<void()> no) {
+  return page.make<Question>("", words,
+                             std::vector<Choice>{{"yes", text("word.yes"), "gold", std::move(yes)},
+                                                 {"no", text("word.no"), "blue", std::move(no)}});
+}
+
+Question& Question::tell(Clip& page, const std::string& words, const std::string& title) {
+  return page.make<Question>(title, words, std::vector<Choice>{{"ok", text("word.ok"), "gold", {}}},
+                             words.size() > 400 ? 640 : 420);
+}

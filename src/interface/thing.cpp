@@ -1,0 +1,63 @@
+#include "interface/thing.h"
+
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "data/equips.h"
+#include "data/foe_kinds.h"
+#include "data/items.h"
+#include "data/medals.h"
+#include "data/spells.h"
+
+namespace {
+
+template <class... Each>
+struct Cases : Each... {
+  using Each::operator()...;
+};
+template <class... Each>
+Cases(Each...) -> Cases<Each...>;
+
+std::string now(const Texts& all) { return all[language()]; }
+
+}  // namespace
+
+std::string nameOf(const Thing& thing) {
+  return std::visit(
+      Cases{[](std::monostate) { return std::string(); },
+            [](Target* who) {
+              if (!who->isPlayer)
+                return static_cast<Foe*>(who)->nameless ? "???" : now(static_cast<Foe*>(who)->kind.fname);
+              return who->name.empty() ? text("hero." + std::to_string(static_cast<Player*>(who)->playerNo))
+                                       : who->name;
+            },
+            [](const FoeKind* kind) { return now(kind->fname); }, [](const Quest* quest) { return now(quest->name); },
+            [](const Note& note) { return note.name; }, [](const auto* record) { return now(record->name); }},
+      thing);
+}
+
+std::string descriptionOf(const Thing& thing) {
+  return std::visit(Cases{[](std::monostate) { return std::string(); }, [](Target*) { return std::string(); },
+                          [](const FoeKind* kind) { return now(kind->description); },
+                          [](const Quest*) { return std::string(); }, [](const Note& note) { return note.description; },
+                          [](const auto* record) { return now(record->description); }},
+                    thing);
+}
+
+std::string keyOf(const Thing& thing) {
+  return std::visit(
+      Cases{[](std::monostate) { return std::string(); }, [](Target* who) { return who->graphicType; },
+            [](const FoeKind* kind) { return std::string(kind->name.text()); },
+            [](const Quest* quest) { return quest->name[ENGLISH]; }, [](const Note& note) { return note.name; },
+            [](const Medal* medal) { return std::string(medal->id); },
+            [](const auto* record) { return std::string(record->key); }},
+      thing);
+}
+
+int iconOf(const Thing& thing) {
+  return std::visit(
+      [](const auto& record) {
+        if constexpr (requires { record->icon; }) return record ? record->icon : 0;
+        else return 0;
+      },
+      thing);
+}

@@ -1,0 +1,58 @@
+// The box that explains what lies under the pointer. Its kind decides what it tells and to which side it opens; it
+// fills itself as soon as it is on the stage. Only one is open at a time: see GUI::showTooltip.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "interface/panels.h"
+#include "interface/thing.h"
+
+class Icon;
+
+class Tooltip : public stage::Clip {
+ public:
+  enum Kind {
+    DEFAULT = 1,  // SPELL
+    FOE = 3,      // a combatant's name and level
+    STATUS_LEFT = 4,
+    STATUS_RIGHT = 5,  // name and sentence, small
+    NAME = 6,
+    WORDS = 7,
+    DROP = 8,  // name and sentence
+    SUMMON = 9,
+    EQUIP = 10,
+    EQUIP_SHOP = 11,
+    EQUIP_LEFT = 14,
+    WORDS_LEFT = 12,
+    WORDS_RIGHT = 13,
+    NAME_LEFT = 15,
+    NAME_RIGHT = 16,
+    FOE_RIGHT = 17,
+    FOE_LEFT = 18,
+    QUEST_LEFT = 19,
+    QUEST_RIGHT = 20,
+    SPELL = 21,
+    HINT = 22  // a sentence in a bubble
+  };
+
+  Tooltip(Thing data, int kind);
+  const Thing data;
+  const int goFrame;
+  std::vector<Icon*> icons;  // what a quest wants
+  const stage::Box& area() const { return box; }
+
+  void script() override;
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  kit::Label& write(const char* name, std::string text, double x, const stage::TextStyle& style);
+  void mark(const char* name, std::string_view of, double x, float alpha = 1);
+  void title(const std::string& text);
+  void body(const std::string& text);
+  void spell();
+  void equip();
+  void quest();
+  void place();
+  stage::Box box;
+  double down = 0;  // how far it is filled
+};

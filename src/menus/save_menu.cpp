@@ -1,0 +1,196 @@
+#include "menus/save_menu.h"
+
+#include <algorithm>
+#include <chrono>
+#include <ctime>
+#include <filesystem>
+
+#include "data/texts.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
+#include "interface/question.h"
+#include "save/save_data.h"
+#include "shell/main_menu.h"
+#include "stage/stage.h"
+#include "stage/store.h"
+#include "world/painter.h"
+
+using stage::Box;
+using stage::Canvas;
+using stage::Clip;
+using stage::Json;
+
+namespace {
+
+constexpr double wide = 152, high = 160, pitchX = 160, pitchY = 168;
+
+std::string caption(int slot) {
+  return slot == SaveData::autosave ? text("save.autosave") : text("save.file") + std::to_string(slot);
+}
+
+class SaveSlot : public Clip {
+ public:
+  SaveSlot(int slot, const Json& record)
+      : Clip("slot" + std::to_string(slot)), title(caption(slot)), filled(record["party"].size() > 0) {
+    hitBox = {0, 0, wide, high};
+    if (!filled) return;
+    time = GUI::formatTime(record["gameStats"].at(6).whole());
+    for (const Json& hero : record["playerData"])
+      levels += (levels.empty() ? "" : "/") + std::to_string(hero.at(0).whole(1));
+    const Json& map = record["mapData"];
+    if (const MapScreen* screen = Screens::find(Screens::at({map.at(0).whole(), map.at(1).whole()})))
+      art = ScreenArt::of(*screen);
+  }
+
+  void draw(Canvas& canvas) const override {
+    bool over = onPress && kit::pointed(*this);
+    kit::draw(canvas, over ? "slot-chosen" : filled ? "slot" : "slot-empty", hitBox);
+    const Box picture{6, 6, wide - 12, 80};
+    if (art) {
+      canvas.pushClip(picture);
+      canvas.push(stage::Matrix::at(picture.x, picture.y, 0.2, 0.2));
+      art->ground.draw(canvas);
+      art->crowns.draw(canvas);
+      canvas.pop();
+      canvas.pop();
+    } else {
+      canvas.fill(picture, stage::rgb(0x1c1a38, 0.35), 5);
+      auto zzz = kit::heading(26);
+      zzz.align = stage::TextStyle::centre, zzz.colour = kit::dim, zzz.outlineWidth = 0;
+      if (!filled) kit::writeIn(canvas, picture, "z z z", zzz);
+    }
+    auto name = kit::body(15);
+    name.align = stage::TextStyle::centre;
+    if (filled) name.colour = kit::gold;
+    kit::writeIn(canvas, {4, 87, wide - 8, 22}, title, name);
+    auto small = kit::body(13);
+    small.align = stage::TextStyle::centre;
+    if (!filled) {
+      small.colour = kit::dim;
+      return kit::writeIn(canvas, {4, 110, wide - 8, 20}, text("save.empty"), small);
+    }
+    kit::writeIn(canvas, {6, 108, wide - 12, 18}, text("word.levelShort") + " " + levels + "   " + time, small);
+  }
+
+ private:
+  std::string title, time, levels;
+  const bool filled;
+  std::shared_ptr<const ScreenArt> art;
+};
+
+// "Saved!", for a moment.
+class Splash : public Clip {
+ public:
+  Splash() : Clip("saved") {
+    frames = 40;
+    touchable = false;
+    at(40, [this] { remove(); });
+  }
+  void draw(Canvas& canvas) const override {
+    double grown = std::min(1.0, frame() / 6.0), gone = std::max(0, frame() - 32) / 8.0;
+    canvas.push(stage::Matrix::at(0, -frame() * 0.4, 0.6 + 0.4 * grown, 0.6 + 0.4 * grown), {float(1 - gone)});
+    auto style = kit::heading(24);
+    style.align = stage::TextStyle::centre;
+    kit::write(canvas, 0, -16, text("splash.saved"), style);
+    canvas.pop();
+  }
+};
+
+}  // namespace
+
+SaveMenu::SaveMenu(std::function<void(int)> load) : Clip("saveMenu"), load_(std::move(load)) { init(); }
+
+void SaveMenu::init() {
+  removeChildren();
+  for (int slot = 1; slot <= SaveData::autosave; ++slot) {
+    const Json record = SaveData::savedGame(SaveData::nameOf(slot));
+    bool filled = record["party"].size() > 0;
+    auto& there = make<SaveSlot>(slot, record);
+    there.x = pitchX * ((slot - 1) % 4) + 4, there.y = pitchY * ((slot - 1) / 4) + 4;
+    if (load_ ? filled : slot != SaveData::autosave) there.onPress = [this, slot] { selectFile(slot); };
+    if (!filled || slot == SaveData::autosave) continue;
+    auto& remove = there.make<kit::Button>(84, 26, text("save.delete"), "red");
+    remove.name = "d";
+    remove.x = (wide - 84) / 2, remove.y = 129;
+    remove.textSize = 12;
+    remove.onPress = [] {};  // the slot below isn't meant
+    remove.onUse = [this, slot] { selectDelete(slot); };
+  }
+}
+
+void SaveMenu::script() {
+  for (int slot = 1; slot <= SaveData::autosave; ++slot)
+    if (stage::wasBroken("VDR4" + SaveData::nameOf(slot)))
+      Question::tell(*parent(), text("save.unreadable"), caption(slot));
+}
+
+void SaveMenu::selectFile(int slot) {
+  if (load_) return load_(slot);
+  if (SaveData::savedGame(SaveData::nameOf(slot))["party"].size() == 0) return saveFile(slot);
+  Question::ask(*parent(), text("save.overwriteAsk"), [this, slot] { saveFile(slot); });
+}
+
+void SaveMenu::saveFile(int slot) {
+  stage::settle();  // it isn't to be overwritten at once
+  SaveData::saveGame(SaveData::nameOf(slot), [menu = stage::Link<SaveMenu>(this), slot](bool saved) {
+    if (!menu) return;
+    if (!saved) {
+      Question::tell(*menu->parent(), text("save.failed"));
+      return;
+    }
+    menu->init();
+    auto& splash = menu->make<Splash>();
+    splash.x = pitchX * ((slot - 1) % 4) + wide / 2, splash.y = pitchY * ((slot - 1) / 4) + 60;
+  });
+}
+
+void SaveMenu::selectDelete(int slot) {
+  Question::ask(*parent(), text("save.deleteAsk"), [this, slot] {
+    SaveData::deleteGame(slot);
+    init();
+  });
+}
+
+// ---------------------------------------------------------------- files
+
+// "2026-12-31 16:51"
+static std::string dateOf(std::filesystem::file_time_type time) {
+  const std::time_t moment = std::chrono::system_clock::to_time_t(std::chrono::file_clock::to_sys(time));
+  std::tm local{};
+  localtime_r(&moment, &local);
+  char words[20];
+  return {words, std::strftime(words, sizeof words, "%Y-%m-%d %H:%M", &local)};
+}
+
+void SaveMenu::exportFile(Clip& page) {
+  SaveData::exportGame([page = stage::Link<Clip>(page)](const std::string& path) {
+    if (page) Question::tell(*page, path.empty() ? text("save.noPermission") : text("save.exported", {path}));
+  });
+}
+
+void SaveMenu::load(Clip& page, const std::string& path) {
+  auto words = stage::readFile(path);
+  if (!words || !MainMenu::beginWith(*words)) Question::tell(page, text("save.unusable"));
+}
+
+void SaveMenu::chooseFile(Clip& page) {
+  namespace files = std::filesystem;
+  std::vector<std::pair<files::file_time_type, files::path>> found;
+  for (auto& folder : SaveData::importFolders()) {
+    std::error_code none;
+    for (files::directory_iterator one(folder, none), end; !none && one != end; one.increment(none))
+      if (one->path().extension() == ".meow") found.emplace_back(one->last_write_time(none), one->path());
+  }
+  std::sort(found.rbegin(), found.rend());
+  if (found.empty()) {
+    Question::tell(page, text("save.noFiles", {SaveData::exportFolder()}));
+    return;
+  }
+  found.resize(std::min<std::size_t>(found.size(), 6));
+  std::vector<Question::Choice> choices;
+  for (auto& [time, path] : found)
+    choices.push_back({"file" + std::to_string(choices.size() + 1), path.filename().string() + "   " + dateOf(time),
+                       "blue", [&page, path = path.string()] { load(page, path); }});
+  choices.push_back({"cancel", text("word.cancel"), "red", {}});
+  page.make<Question>(text("title.loadBackup"), "", choices);
+}

@@ -1,0 +1,492 @@
+#include "world/map_menu.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "anim/icon_art.h"
+#include "battle/battle.h"
+#include "battle/hero_figure.h"
+#include "battle/player.h"
+#include "data/items.h"
+#include "data/texts.h"
+#include "interface/gui.h"
+#include "interface/panels.h"
+#include "menus/pages.h"
+#include "shell/main.h"
+#include "shell/main_menu.h"
+#include "stage/log.h"
+#include "stage/stage.h"
+#include "state/game.h"
+#include "state/medals.h"
+#include "state/options.h"
+#include "state/progress.h"
+#include "world/map_data.h"
+#include "world/map_player.h"
+#include "world/map_text.h"
+#include "world/maps.h"
+#include "world/npcs.h"
+#include "world/splash.h"
+
+using stage::Box;
+using stage::Canvas;
+using stage::Clip;
+using stage::Matrix;
+
+namespace {
+
+// Where the game area's corner lies in the menu's own units.
+constexpr double LEFT_EDGE = 83, TOP_EDGE = -405;
+
+std::map<std::string, std::function<void(MapMenu&, Clip&)>>& builders() {
+  static std::map<std::string, std::function<void(MapMenu&, Clip&)>> all;
+  return all;
+}
+
+// The wood or rock that the land is set in, and the brass moulding over it.
+class Rim : public Clip {
+ public:
+  explicit Rim(const MapMenu& menu) : Clip("rim"), menu(menu) {
+    x = LEFT_EDGE - stage::areaX, y = TOP_EDGE - stage::areaY;
+    touchable = false;
+  }
+  void draw(Canvas& canvas) const override {
+    if (!menu.maps->screen) return;
+    // It changes with the land, while the screens slide.
+    const Theme& theme = Theme::find(menu.maps->screen->theme);
+    if (!painting || shown != theme.id) painting = art::rim(theme), shown = theme.id;
+    painting->draw(canvas);
+  }
+
+ private:
+  const MapMenu& menu;
+  mutable std::shared_ptr<const Painting> painting;
+  mutable std::string shown;
+};
+
+class Frame : public Clip {
+ public:
+  Frame() : Clip("frame") { x = LEFT_EDGE, y = TOP_EDGE, touchable = false; }
+  void draw(Canvas& canvas) const override { kit::drawFrame(canvas); }
+};
+
+class StripGround : public Clip {
+ public:
+  StripGround() {
+    hitBox = {0, 400, 700, 100};
+    onPress = [] {};  // what lies below doesn't hear it
+  }
+  void draw(Canvas& canvas) const override {
+    static const auto night = stage::Picture::made(
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 100\"><linearGradient id=\"g\" x2=\"0\" "
+        "y2=\"1\"><stop "
+        "stop-color=\"#4d5296\"/><stop offset=\".5\" stop-color=\"#3a3d78\"/><stop offset=\"1\" "
+        "stop-color=\"#2c2c5c\"/>"
+        "</linearGradient><path fill=\"url(#g)\" d=\"M0 0H700V100H0Z\"/><path fill=\"#1c1a38\" d=\"M0 "
+        "0H700V5H0Z\"/>"
+        "<path fill=\"#f0c878\" d=\"M0 1.5H700V3.5H0Z\"/></svg>");
+    canvas.picture(night, Matrix::at(0, 400));
+  }
+};
+
+// Heads, bars and money of the party.
+class PartyBars : public Clip {
+ public:
+  PartyBars() : Clip("playerBars") { touchable = false; }
+  void refresh() {
+    heads.clear();
+    for (Player* hero : Game::party) heads.push_back({hero, dressedHero(hero->playerNo)});
+  }
+  void draw(Canvas& canvas) const override {
+    for (std::size_t slot = 0; slot < 4; ++slot) {
+      const double left = 6 + 66.0 * double(slot);
+      const Box frame{left + 7, 412, 46, 37};
+      if (slot >= heads.size()) {
+        kit::draw(canvas, "slot-empty", {frame.x, frame.y, frame.width, frame.height});
+        continue;
+      }
+      auto& [hero, figure] = heads[slot];
+      kit::draw(canvas, "portrait", frame);
+      canvas.push(Matrix::at(frame.x + 6, frame.y + 1.5));
+      figure.drawPortrait(canvas, 34);
+      canvas.pop();
+      const std::pair<const char*, int> bars[] = {
+          {"hp", hero->getHpPercent()}, {"mp", hero->getMpPercent()}, {"limit", hero->getLimitPercent()}};
+      const double heights[] = {448, 457, 464};
+      for (std::size_t i = 0; i < 3; ++i)
+        kit::Bar::drawBar(canvas, bars[i].first, {left, heights[i], 61, i ? 6.5 : 8.5},
+                          std::clamp(bars[i].second - 1, 0, 100) / 100.0);
+    }
+    canvas.picture(anim::mark("strip.sp"), Matrix::at(5, 480, 0.34, 0.34));
+    kit::Bar::drawBar(canvas, "sp", {25, 483, 118, 12}, Battle::maxSP ? double(Battle::SP) / Battle::maxSP : 0,
+                      std::to_string(Battle::SP) + '/' + std::to_string(Battle::maxSP));
+    canvas.picture(anim::mark("coin"), Matrix::at(150, 480, 0.36, 0.36));
+    auto style = kit::number(15);
+    style.colour = kit::gold;
+    kit::write(canvas, 171, 479, GUI::formatSum(SaveData::money), style);
+  }
+
+ private:
+  std::vector<std::pair<Player*, anim::Figure>> heads;
+};
+
+class StripButton : public kit::Button {
+ public:
+  StripButton(std::string menu, const char* tone) : Button(67, 40, {}, tone), menu(std::move(menu)) {
+    name = this->menu;
+  }
+  void draw(Canvas& canvas) const override {
+    Button::draw(canvas);
+    const double down = kit::pointed(*this) && stage::pressed() ? 3 : 0;
+    canvas.picture(anim::mark("strip." + menu), Matrix::at(21.5, 0 + down, 0.48, 0.48));
+    auto style = kit::onButton(tone, 11.5);
+    kit::writeIn(canvas, {2, 20 + down, 63, 15}, text("strip." + menu), style);
+  }
+  std::string menu;  // the page that it opens
+};
+
+// What would be good to do now. It stands beside the strip, where it covers nothing, and a hand shows the button that
+// it speaks of.
+class FieldTip : public Clip {
+ public:
+  FieldTip(const MapMenu& menu, std::string words, const StripButton& button)
+      : Clip("tipBubble"), menu(menu), words(std::move(words)), button(button) {
+    touchable = false;
+    x = LEFT_EDGE + 711, y = TOP_EDGE + 492;
+    style.size = 12.5, style.width = 116;
+  }
+  void draw(Canvas& canvas) const override {
+    if (menu.isTalking()) return;
+    const double high = stage::measureText(words, style).height + 18;
+    kit::draw(canvas, "tip", {0, -high, style.width + 20, high});
+    canvas.push(Matrix::at(3, -39, 1, 1, 90));
+    kit::draw(canvas, "tip-tail", 0, 0);
+    canvas.pop();
+    kit::write(canvas, 11, 8 - high, words, style);
+    const stage::Point corner = fromCanvas(button.toCanvas({56, 29}));
+    const double hop = 4 * std::abs(std::sin(double(stage::ticks()) / 6));
+    kit::draw(canvas, "cursor", corner.x + hop, corner.y + hop);
+  }
+
+ private:
+  const MapMenu& menu;
+  const std::string words;
+  const StripButton& button;
+  stage::TextStyle style = kit::body();
+};
+
+// What a chest held, what somebody wants: up to three things, and what they were given for.
+class TreasureBox : public kit::Panel {
+ public:
+  TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods& paid)
+      : Panel({0, 0, mode == MapMenu::EXCHANGE && !paid.empty() ? 392.0 : 200.0, 94}) {
+    for (auto& good : goods) caption += (caption.empty() ? "" : language() ? ", " : "、") + good.name();
+    if (mode == MapMenu::WANTED) caption = text("word.quest") + ' ' + caption;
+    const double needs = stage::measureText(caption, kit::heading(14)).width + 56;
+    hitBox.width = std::clamp(needs, hitBox.width, 392.0);
+    double x = 16;
+    auto add = [&](const Good& good, bool wanted, bool enabled) {
+      auto& slot = make<kit::Slot>(good.icon(),
+                                   wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label());
+      slot.x = x, slot.y = 30, slot.enabled = enabled;
+      slot.name = good.name();
+      x += 57;
+    };
+    if (mode == MapMenu::EXCHANGE) {
+      for (auto& good : paid) add(good, false, false);
+      if (!paid.empty()) x = 208;
+    }
+    for (auto& good : goods)
+      add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
+    arrow = mode == MapMenu::EXCHANGE && !paid.empty();
+    auto& close = make<kit::Button>(22, 20, "x", "red");
+    close.name = "close", close.textSize = 11;
+    close.x = hitBox.width - 28, close.y = 5;
+    close.onPress = [this] { remove(); };
+    onPress = [] {};  // the field doesn't hear it
+  }
+  void draw(Canvas& canvas) const override {
+    Panel::draw(canvas);
+    auto style = kit::heading(14);
+    if (!caption.empty()) kit::writeIn(canvas, {16, 8, hitBox.width - 50, 18}, caption, style);
+    if (!arrow) return;
+    canvas.push(Matrix::at(196, 55, 0.7, 0.7, -90));
+    kit::draw(canvas, "arrow", 0, 0);
+    canvas.pop();
+  }
+
+ private:
+  std::string caption;
+  bool arrow = false;
+};
+
+// The name of the land that one has come to, on a ribbon over the frame. It waits until there is room.
+class Banner : public Clip {
+ public:
+  Banner(std::string place, const MapText& story) : Clip("areaLabel"), place(std::move(place)), story(story) {
+    frames = 110;
+    touchable = false;
+    x = LEFT_EDGE + 350, y = TOP_EDGE;
+    at(2, [this] {
+      if (this->story.fillsTop()) go(1);
+    });
+    at(110, [this] { remove(); });
+  }
+  void draw(Canvas& canvas) const override {
+    if (story.fillsTop()) return;
+    const double in = std::min(1.0, frame() / 8.0), out = std::min(1.0, (110 - frame()) / 12.0);
+    stage::TextStyle style{.size = 17, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
+    const double width = std::max(150.0, std::ceil(stage::measureText(text(place), style).width) + 44);
+    canvas.push(Matrix::at(0, 8 - 26 * (1 - in * (2 - in)), 1, 1), {float(out * in)});
+    kit::draw(canvas, "ribbon", {std::round(-width / 2), -14, width, 28});
+    kit::write(canvas, 0, -12, text(place), style);
+    canvas.pop();
+  }
+
+ private:
+  std::string place;
+  const MapText& story;
+};
+
+// Closes over the canvas: softly for a warp, like an eye for a battle.
+class Curtain : public Clip {
+ public:
+  explicit Curtain(const MapMenu& menu) : Clip("fader"), menu(menu) {
+    x = LEFT_EDGE - stage::areaX, y = TOP_EDGE - stage::areaY;
+    touchable = false;
+    frames = 36;
+    label("fadeIn", 1), label("fadeOut", 14), label("fadeOut2", 25);
+    for (int end : {13, 24, 36}) at(end, [this] { stop(); });
+  }
+  void draw(Canvas& canvas) const override {
+    const Box all{0, 0, stage::canvasWidth, stage::canvasHeight};
+    const int now = frame();
+    if (now < 14) return canvas.fill(all, stage::rgb(0x12122a, std::clamp(1 - (now - 1) / 9.0, 0.0, 1.0)));
+    if (now < 25) return canvas.fill(all, stage::rgb(0x12122a, std::min(1.0, (now - 13) / 8.0)));
+    static const auto eye = stage::Picture::made(
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-500 -500 1000 1000\"><path fill-rule=\"evenodd\" "
+        "fill=\"#12122a\" "
+        "d=\"M-500 -500H500V500H-500ZM0 -60A60 60 0 1 0 0 60A60 60 0 1 0 0 -60Z\"/></svg>");
+    const double closed = std::min(1.0, (now - 24) / 9.0);
+    if (now < 27) canvas.fill(all, stage::rgb(0xffffff, 0.5));
+    stage::Point at{500, 230};
+    if (menu.maps->player) at = fromCanvas(menu.maps->player->toCanvas({0, -28}));
+    const double size = std::max(0.0, 14 * std::pow(1 - closed, 2.2));
+    if (size < 0.02) return canvas.fill(all, stage::rgb(0x12122a));
+    const double reach = 500 * size;
+    canvas.push(Matrix::at(at.x, at.y, size, size));
+    canvas.picture(eye);
+    canvas.pop();
+    // The picture ends somewhere: beyond it, all is dark.
+    const stage::Colour dark = stage::rgb(0x12122a);
+    canvas.fill({0, 0, 1000, at.y - reach + 1}, dark),
+        canvas.fill({0, at.y + reach - 1, 1000, 560 - at.y - reach + 1}, dark);
+    canvas.fill({0, 0, at.x - reach + 1, 560}, dark),
+        canvas.fill({at.x + reach - 1, 0, 1000 - at.x - reach + 1, 560}, dark);
+  }
+
+ private:
+  const MapMenu& menu;
+};
+
+// In two rows. The text of each is strip.NAME, and so is its mark in icons.tsv.
+constexpr const char* BUTTONS[] = {"items",  "skills",  "stats", "equips", "forge",   "players",
+                                   "medals", "minimap", "goals", "save",   "options", "quit"};
+
+}  // namespace
+
+void MapMenu::page(const std::string& name, std::function<void(MapMenu&, Clip&)> build) {
+  builders()[name] = std::move(build);
+}
+
+MapMenu& MapMenu::enter() {
+  auto& menu = stage::root().make<MapMenu>();
+  Game::maps = menu.maps;
+  return menu;
+}
+
+MapMenu::MapMenu() : Clip("mapMenu") {
+  if (builders().empty()) addPages();
+  x = -LEFT_EDGE, y = -TOP_EDGE;
+  rim = &make<Rim>(*this);
+  view = &make<Clip>("view");
+  view->x = LEFT_EDGE, view->y = TOP_EDGE;
+  view->window = {0, 0, 700, 400};
+  maps = &view->make<Maps>(*this);
+  strip = &make<Clip>("strip");
+  strip->x = LEFT_EDGE, strip->y = TOP_EDGE;
+  strip->make<StripGround>();
+  strip->make<PartyBars>();
+  for (int i = 0; i < 12; ++i) {
+    auto& button = strip->make<StripButton>(BUTTONS[i], i < 6 ? "blue" : "violet");
+    button.x = 275 + 70 * (i % 6), button.y = i < 6 ? 410 : 455;
+    button.onPress = [this, &button] {
+      if (isTalking() && maps->busy) return textbox->attention();  // a scene wants to be seen
+      if (isTalking()) maps->clearText(true);
+      openMenu(button.menu);
+    };
+  }
+  make<Frame>();
+  pages = &make<Clip>("pages");
+  textbox = &make<MapText>(*this);
+  splash = &make<Splash>();
+  curtain = &make<Curtain>(*this);
+  onRightPress = [this] {
+    closeMenus();
+    maps->clearText();
+  };
+}
+
+void MapMenu::script() {
+  if (tornDown || frame() != 1) return;
+  Game::mode = Game::MAP;
+  SaveData::inGame = true;
+  updatePlayerBars();
+  startTips();
+}
+
+void MapMenu::teardown() {
+  if (std::exchange(tornDown, true)) return;
+  maps->teardown();
+  Game::maps = nullptr;
+  remove();
+}
+
+void MapMenu::quit(bool leave) {
+  closeMenus();
+  if (!leave) return;
+  teardown();
+  MainMenu::loadFile = 0;
+  Main::initMore();
+}
+
+void MapMenu::quitFromGameOver() {
+  Game::win = false, Game::gameOver = true;
+  Game::tempSave.clear();
+  Game::endBattle();
+  MainMenu::loadFile = 0;
+  Main::initMore();
+}
+
+// ---------------------------------------------------------------- pages
+
+bool MapMenu::openMenu(const std::string& name) {
+  hideTip();
+  clearMenus();
+  if (name == "goals") completeTip(5);
+  if (name == "options") completeTip(4);
+  if (currentMenu == name) return currentMenu.clear(), false;
+  if (banner) banner->remove();
+  currentMenu = name;
+  if (auto page = builders().find(name); page != builders().end()) page->second(*this, pages->make<Clip>(name));
+  for (auto& child : strip->children())
+    if (auto* button = dynamic_cast<StripButton*>(child.get())) button->chosen = button->menu == name;
+  return true;
+}
+
+stage::Clip* MapMenu::openPage() const {
+  const Clip* page = pages->children().empty() ? nullptr : pages->children().back().get();
+  return page && !page->children().empty() ? page->children().front().get() : nullptr;
+}
+
+void MapMenu::clearMenus() {
+  GUI::removeIcons();
+  pages->removeChildren();
+  splash->rest();
+  hideTreasure();
+  for (auto& child : strip->children())
+    if (auto* button = dynamic_cast<StripButton*>(child.get())) button->chosen = false;
+}
+
+void MapMenu::closeMenus() {
+  if (currentMenu.empty() && !treasurebox) return;
+  stage::settle();  // nobody wants to walk there
+  currentMenu.clear();
+  clearMenus();
+  maps->highlight();
+}
+
+void MapMenu::showShop(const std::string& wares) {
+  shop = wares;
+  currentMenu.clear();
+  openMenu("shop");
+}
+
+void MapMenu::updatePlayerBars() {
+  for (Player* hero : Game::party) hero->capHPMP();
+  if (SaveData::money >= 1000000) Medals::unlock("millionaire");
+  static_cast<PartyBars*>(strip->find("playerBars"))->refresh();
+}
+
+// ---------------------------------------------------------------- talk
+
+void MapMenu::showText(const std::string& key, int emotion) { textbox->show(key, emotion); }
+void MapMenu::talkTo(NPC& npc) { textbox->talk(npc); }
+void MapMenu::playScene(const std::vector<Page>& all) { textbox->scene(all); }
+void MapMenu::sayBunny() { showText("word.slimeBunny"); }
+bool MapMenu::isTalking() const { return textbox->visible; }
+const std::string& MapMenu::said() const { return textbox->words; }
+void MapMenu::dropPages() { textbox->more = false; }
+void MapMenu::moreText() { textbox->moreText(); }
+
+// ---------------------------------------------------------------- rewards
+
+void MapMenu::showTreasure(const Goods& goods, Treasure mode, const Goods& paid) {
+  currentMenu.clear();
+  clearMenus();
+  if (mode != WANTED)
+    for (auto& good : goods) good.give();
+  treasurebox = &make<TreasureBox>(goods, mode, paid);
+  treasurebox->name = "treasurebox";
+  treasurebox->x = LEFT_EDGE + 173, treasurebox->y = TOP_EDGE + 404;
+  treasurebox->setDepth(textbox->depth() + 1);
+}
+
+bool MapMenu::showsTreasure() const { return bool(treasurebox); }
+void MapMenu::hideTreasure() {
+  if (treasurebox) treasurebox->remove();
+}
+
+// ---------------------------------------------------------------- tips
+
+void MapMenu::startTips() {
+  if (!Options::showTips || MainMenu::gallery) return;
+  auto have = [](const char* item, int count) { return Items::find(item)->quantity >= count; };
+  const int beaten = SaveData::foesDefeated;
+  const bool due[] = {Players::player4->AP > 50 && Players::player1->AP > 50 && beaten >= 20,
+                      (have("wood", 3) || have("iron", 2) || have("tentacle", 2)) && beaten >= 40,
+                      (have("honeycomb", 1) || have("ham", 1) || have("beef", 1)) && beaten >= 200,
+                      beaten >= 60,
+                      true,
+                      beaten >= 120,
+                      beaten >= 80,
+                      beaten >= 100};
+  for (std::size_t i = 0; i < 8; ++i)
+    if (due[i]) tipStartFlag[i] = true;
+}
+
+void MapMenu::hideTip() {
+  if (Clip* shown = find("tipBubble")) shown->remove();
+}
+
+void MapMenu::showTipBubbles() {
+  if (!Options::showTips) return hideTip();
+  if (isTalking() || maps->busy || !currentMenu.empty() || find("tipBubble")) return;
+  static constexpr const char* about[] = {"skills", "forge", "items", "save", "options", "goals", "equips"};
+  for (std::size_t i = 0; i < std::size(about); ++i) {
+    if (!tipStartFlag[i] || tipCompleteFlag[i]) continue;
+    auto& button = static_cast<StripButton&>(*strip->find(about[i]));
+    make<FieldTip>(*this, text("tip." + std::to_string(i)), button).setDepth(textbox->depth());
+    return;
+  }
+}
+
+// ---------------------------------------------------------------- looks
+
+void MapMenu::showBanner(const std::string& place) {
+  if (banner) banner->remove();
+  banner = &make<Banner>("place." + place, *textbox);
+  banner->setDepth(splash->depth());
+}
+
+void MapMenu::fade(const std::string& how) { curtain->go(how); }

@@ -1,0 +1,173 @@
+#include "world/map_text.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "anim/story_picture.h"
+#include "battle/hero_figure.h"
+#include "data/heroes.h"
+#include "data/texts.h"
+#include "interface/panels.h"
+#include "stage/content.h"
+#include "stage/sound.h"
+#include "stage/stage.h"
+#include "state/events.h"
+#include "world/map_menu.h"
+#include "world/map_player.h"
+#include "world/maps.h"
+#include "world/npcs.h"
+
+namespace {
+constexpr double LOW = -107, HIGH = -342, BESIDE_PICTURE = -7;  // its height in the menu
+constexpr stage::Box BOX{113, -35, 640, 125};
+}  // namespace
+
+MapText::MapText(MapMenu& menu) : Clip("textbox"), menu(menu) {
+  visible = false;
+  hitBox = BOX;
+  onPress = [this] { moreText(); };
+}
+
+void MapText::show(const std::string& key, int emotion) {
+  visible = true;
+  // Who talks low on the field would stand behind it. Scenes are about what one sees further up.
+  const MapPlayer* hero = menu.maps->player.get();
+  y = picture ? BESIDE_PICTURE : !inScene && hero && std::max(hero->cell.y, hero->facedCell().y) > 6 ? HIGH : LOW;
+  // In a scene a press anywhere on the field goes on; else it walks away.
+  hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
+  words = hasText(key) ? text(key) : text("word.missingText");
+  faced = emotion > 0;
+  speaker.clear();
+  since = stage::ticks();
+  if (emotion == TALKING && NpcData) {
+    portrait = anim::Figure::person(NpcData->key);
+    speaker = NpcData->name[std::size_t(language())];
+  } else if (int hero = heroOf(emotion)) {
+    portrait = dressedHero(hero).mood(emotion - 1 - (hero - 1) * 24);
+    speaker = text("hero." + std::to_string(hero));
+  } else {
+    faced = false;
+  }
+}
+
+void MapText::scene(const std::vector<Page>& all) {
+  if (all.empty()) return;
+  if (inScene) return waiting.push_back(all);
+  inScene = true;
+  ++menu.maps->busy;
+  NpcData = nullptr;
+  pages = all, page = 0;
+  nextPage();
+}
+
+void MapText::nextPage() {
+  const Page& now = pages[page];
+  // One that isn't painted yet leaves the view of the field.
+  picture = stage::hasContent("figures/pictures/" + std::to_string(now.picture) + ".svg") ? now.picture : 0;
+  show(now.text, now.emotion);
+  more = ++page < pages.size();
+}
+
+void MapText::talk(NPC& npc) {
+  NpcData = &npc;
+  page = 0;
+  NpcTalk();
+}
+
+// Whoever has an errand says one page of it each time: asks, reminds, thanks, and is glad from then on.
+void MapText::NpcTalk() {
+  NPC& npc = *NpcData;
+  pages = npc.dialogue;
+  auto give = [&] {
+    if (!npc.rewards.empty())
+      menu.showTreasure(npc.rewards, npc.quest.empty() ? MapMenu::GAIN : MapMenu::EXCHANGE, npc.wanted());
+    npc.flag = false;
+  };
+  if (!npc.quest.empty() && npc.flag && !npc.flag2) {
+    npc.flag2 = true;
+    menu.showTreasure(npc.wanted(), MapMenu::WANTED);
+  } else if (npc.flag2) {
+    pages = npc.dialogue2;
+    if (!npc.flag) {
+      page = 2;
+    } else if (!npc.checkQuest()) {
+      menu.showTreasure(npc.wanted(), MapMenu::WANTED);
+      page = 0;
+    } else {
+      give();
+      NPCs::countQuests();
+      page = 1;
+    }
+  } else if (npc.happened()) {
+    pages = npc.dialogue2;
+    if (npc.flag && !npc.rewards.empty()) give();
+    npc.flag = false;
+  }
+  if (page >= pages.size()) return;
+  const bool single = npc.flag2;
+  if (!pages[page].emotion) pages[page].emotion = TALKING;
+  nextPage();
+  if (single) more = false;
+}
+
+void MapText::moreText() {
+  picture = 0;
+  menu.hideTreasure();
+  if (more) {
+    stage::playSound("talk");
+    return NpcData ? NpcTalk() : nextPage();
+  }
+  if (std::exchange(inScene, false)) --menu.maps->busy;
+  page = 0;
+  NpcData = nullptr;
+  visible = false;
+  Events::happen("CATGOD_DEFEATED", 0);  // it begins the ending, and that has been told
+  if (waiting.empty()) return;
+  auto next = waiting.front();
+  waiting.pop_front();
+  scene(next);
+}
+
+bool MapText::fillsTop() const { return picture || (visible && y == HIGH); }
+
+void MapText::attention() { shaken = stage::ticks(); }
+
+void MapText::draw(stage::Canvas& canvas) const {
+  if (picture) {
+    canvas.push(stage::Matrix::at(83, -398));
+    canvas.pushClip({0, 0, 700, 400});
+    canvas.picture(anim::storyPicture(picture));
+    canvas.pop();
+    canvas.pop();
+    canvas.fill({83, 7, 700, 93}, stage::rgb(0x34366c));  // party and buttons would peep out beside it
+  }
+  // It opens with a little swing.
+  const double age = double(stage::ticks() - since), grown = std::min(1.0, 0.9 + age / 40);
+  static constexpr int shakes[] = {0, -9, 8, -7, 6, -5, 4, -3, 3, -2};
+  const std::size_t shake = std::size_t(stage::ticks() - shaken);
+  canvas.push(stage::Matrix::at((1 - grown) * 433, (1 - grown) * 27 + (shake < std::size(shakes) ? shakes[shake] : 0),
+                                grown, grown));
+  kit::draw(canvas, "paper", BOX);
+  double left = BOX.x + 30;
+  if (faced) {
+    const stage::Box frame{BOX.x + 16, BOX.y + 12, 100, 100};
+    kit::draw(canvas, "portrait", frame);
+    canvas.push(stage::Matrix::at(frame.x + 4, frame.y + 4));
+    portrait.drawPortrait(canvas, 92, double(stage::ticks()));
+    canvas.pop();
+    left = frame.x + 122;
+  }
+  auto style = kit::paper();
+  style.width = BOX.x + BOX.width - 34 - left;
+  kit::writeIn(canvas, {left, BOX.y + 14, style.width, BOX.height - 26}, words, style);
+  if (!speaker.empty()) {
+    stage::TextStyle name{.size = 15, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
+    double width = std::ceil(stage::measureText(speaker, name).width) + 34, middle = BOX.x + 190;
+    kit::draw(canvas, "ribbon", {std::round(middle - width / 2), BOX.y - 12, width, 25});
+    kit::write(canvas, middle, BOX.y - 10, speaker, name);
+  }
+  const double right = BOX.x + BOX.width, bottom = BOX.y + BOX.height;
+  if (more) kit::draw(canvas, "next", right - 30, bottom - 24 + std::sin(double(stage::ticks()) / 4) * 2);
+  else kit::draw(canvas, "end", right - 28, bottom - 25);
+  canvas.pop();
+}

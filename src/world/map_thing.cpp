@@ -1,0 +1,93 @@
+#include "world/map_thing.h"
+
+#include <cmath>
+
+#include "anim/icon_art.h"
+#include "data/items.h"
+#include "stage/stage.h"
+#include "stage/text.h"
+#include "world/maps.h"
+#include "world/things.h"
+
+namespace {
+
+// What the hero lacks, for a second and a half.
+class Wish : public stage::Clip {
+ public:
+  explicit Wish(stage::Picture picture) : Clip("wish"), picture(std::move(picture)) {
+    frames = 46;
+    touchable = false;
+    at(46, [this] { remove(); });
+  }
+  void draw(stage::Canvas& canvas) const override {
+    double grown = std::min(1.0, frame() / 5.0);
+    canvas.push(stage::Matrix::at(0, std::sin(frame() / 4.0) * 1.5, grown, grown),
+                {frame() > 40 ? float(46 - frame()) / 6 : 1.f});
+    drawBubble(canvas, picture);
+    canvas.pop();
+  }
+
+ private:
+  stage::Picture picture;
+};
+
+}  // namespace
+
+void drawBubble(stage::Canvas& canvas, const stage::Picture& picture, const std::string& sign) {
+  static const auto bubble = stage::Picture::made(
+      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-20 -44 40 46\"><path d=\"M-5 -9L0 0L5 -9A17 16 0 1 0 "
+      "-5 -9Z\" "
+      "fill=\"#fffbe8\" stroke=\"#1c1a38\" stroke-width=\"2.6\" stroke-linejoin=\"round\"/></svg>");
+  canvas.picture(bubble);
+  if (picture) canvas.picture(picture, stage::Matrix::at(-12, -37, 0.48, 0.48));
+  if (sign.empty()) return;
+  canvas.push(stage::Matrix::at(0, sign == "!" ? -37.0 : -40.0));
+  stage::drawText(
+      canvas, sign,
+      {.size = 19, .colour = stage::rgb(sign == "!" ? 0xe0552c : 0x3a5fb0), .align = stage::TextStyle::centre});
+  canvas.pop();
+}
+
+MapThing::MapThing(Maps& maps, const MapScreen::Thing& plan)
+    : Clip(plan.name()), maps(maps), plan(plan), number(plan.number), cell(plan.cell) {
+  touchable = false;
+  stop();
+  stand();
+}
+
+void MapThing::stand() {
+  x = cell.x * CELL_WIDTH + CELL_WIDTH / 2;
+  y = cell.y * CELL_HEIGHT + FOOT;
+}
+
+void MapThing::show(const std::string& name) {
+  picture = name.empty() ? stage::Picture() : Theme::find(maps.screen->theme).picture(name);
+}
+void MapThing::tile(Tile what) { maps.addTile(what, cell); }
+
+void MapThing::wish(const Item* item) {
+  if (find("wish")) return;
+  make<Wish>(anim::icon(item ? item->icon : 140)).y = -38;
+}
+
+void MapThing::draw(stage::Canvas& canvas) const {
+  if (picture) canvas.picture(picture);
+}
+
+template <class Kind>
+static std::unique_ptr<MapThing> make(Maps& maps, const MapScreen::Thing& plan) {
+  return std::make_unique<Kind>(maps, plan);
+}
+
+std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan) {
+  static constexpr std::pair<std::string_view, std::unique_ptr<MapThing> (*)(Maps&, const MapScreen::Thing&)> kinds[] =
+      {{"npc", make<Townsperson>}, {"shop", make<ShopCounter>},   {"sign", make<Sign>},      {"chest", make<Chest>},
+       {"ped", make<Pedestal>},    {"switch", make<Lever>},       {"key", make<KeyBlock>},   {"door", make<Barrier>},
+       {"spikes", make<Barrier>},  {"torch", make<Torch>},        {"tree", make<Obstacle>},  {"rock", make<Obstacle>},
+       {"ladder", make<Obstacle>}, {"bunny", make<HealingBunny>}, {"push", make<PushBlock>}, {"animal", make<Animal>},
+       {"cat", make<WarpCat>},     {"foe", make<MapFoe>}};
+  for (auto& [name, build] : kinds)
+    if (name == plan.kind) return build(maps, plan);
+  const MapScreen::Scene& scene = maps.screen->scenes[std::size_t(plan.number)];
+  return scene.gate.opens() ? std::make_unique<SceneSpot>(maps, plan, scene) : nullptr;
+}

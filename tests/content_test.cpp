@@ -34,7 +34,7 @@ constexpr Mistake MISTAKES[] = {
     {"maps/13.txt", "TTTTT==TTTTTTT 0", "TTTTT==.TTTTTT 0", "column 7 leads up into a wall of screen 10"},
     {"maps/29.txt", "music: WESHDOOR", "music: WESTDOOR", "there is no tune WESTDOOR_CONCERT"},
     {"maps/29.txt", "WraithFire:8", "WraithFire:88", "no foe has level 88"},
-    {"maps/29.txt", "foe2 7 2 WaspBlack", "foe2 7 2 WaspRed2", "WaspRed2 isn't among the foes of its battle"},
+    {"maps/29.txt", "foe2 8 5 WaspBlack", "foe2 7 2 WaspRed2", "WaspRed2 isn't among the foes of its battle"},
     {"maps/29.txt", "chest2 1 7 secret", "chest2 1 7 secrte", "nobody says \"secrte\" of a chest"}};
 
 std::string checked(const files::path& content) {

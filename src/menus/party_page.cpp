@@ -65,11 +65,11 @@ class Card : public kit::Panel {
       button.onPress = use;
     };
     Player& who = hero;
-    add("equips", 13, 64, text("strip.equips"), "blue", [&menu, &who] { HeroPage::open(menu, "equips", who); });
-    add("stats", 78, 56, text("party.stats"), "blue", [&menu, &who] { HeroPage::open(menu, "stats", who); });
-    add("move", 136, 66, text("party.move"), "gold", [&page, position] { page.cardMove(position); });
-    add("skills", 204, 64, text("strip.skills"), "blue", [&menu, &who] { HeroPage::open(menu, "skills", who); });
-    add("food", 269, 56, text("party.food"), "green", [&menu] { openFood(menu); });
+    add("equips", 13, 61, text("strip.equips"), "blue", [&menu, &who] { HeroPage::open(menu, "equips", who); });
+    add("stats", 75, 55, text("party.stats"), "blue", [&menu, &who] { HeroPage::open(menu, "stats", who); });
+    add("move", 131, 64, text("party.move"), "gold", [&page, position] { page.cardMove(position); });
+    add("skills", 196, 74, text("strip.skills"), "blue", [&menu, &who] { HeroPage::open(menu, "skills", who); });
+    add("food", 271, 54, text("party.food"), "green", [&menu] { openFood(menu); });
   }
 
   void draw(Canvas& canvas) const override {

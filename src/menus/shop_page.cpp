@@ -69,6 +69,8 @@ class ShopPage : public MenuPage {
 
  private:
   int type;
+  const std::string keeper;  // whoever stands behind this counter
+  const anim::Figure figure;
   std::vector<Thing> items;
   bool open = false, buying = true;  // past the greeting; which of the two lists
   Thing choice;
@@ -79,6 +81,7 @@ class ShopPage : public MenuPage {
   long long total() const;
   long long most() const;
   void fill();
+  void greet(Canvas& canvas) const;
   void list(bool buying);
   void displayItems();
   void showChoice();
@@ -88,7 +91,18 @@ class ShopPage : public MenuPage {
   void cancel();
 };
 
-ShopPage::ShopPage(MapMenu& menu) : MenuPage(menu) {
+int typeOf(const std::string& wares) {
+  return wares.starts_with("EQUIP")  ? EQUIP_SHOP
+         : wares.starts_with("RARE") ? RARE_SHOP
+         : wares.starts_with("FOOD") ? FOOD_SHOP
+                                     : ITEM_SHOP;
+}
+
+ShopPage::ShopPage(MapMenu& menu)
+    : MenuPage(menu),
+      type(typeOf(menu.shop)),
+      keeper(menu.keeper.empty() ? KINDS[type].keeper : menu.keeper),
+      figure(anim::Figure::person(keeper)) {
   const std::pair<const char*, const std::vector<Item*>*> stores[] = {{"FOOD_SHOP", &Items::FOOD_SHOP},
                                                                       {"RARE_FOOD_SHOP", &Items::RARE_FOOD_SHOP},
                                                                       {"ITEM_SHOP_1", &Items::ITEM_SHOP_1},
@@ -105,10 +119,6 @@ ShopPage::ShopPage(MapMenu& menu) : MenuPage(menu) {
     open = false;
     cancel();
   };
-  type = menu.shop.starts_with("EQUIP")  ? EQUIP_SHOP
-         : menu.shop.starts_with("RARE") ? RARE_SHOP
-         : menu.shop.starts_with("FOOD") ? FOOD_SHOP
-                                         : ITEM_SHOP;
   fill();
 }
 
@@ -175,13 +185,12 @@ void ShopPage::fill() {
   if (!std::holds_alternative<std::monostate>(choice)) return showChoice();
 
   // The shopkeeper, and what can be done here.
-  static std::array<anim::Figure, 4> keepers;
-  if (!keepers[std::size_t(type)]) keepers[std::size_t(type)] = anim::Figure::person(KINDS[type].keeper);
   ground->make<Drawn>([this](Canvas& canvas) {
     canvas.push(Matrix::at(142, 218));
     HeroFigure::drawStand(canvas);
-    keepers[std::size_t(type)].draw(canvas, Options::idlePlayers ? double(stage::ticks()) : 0);
+    figure.draw(canvas, Options::idlePlayers ? double(stage::ticks()) : 0);
     canvas.pop();
+    if (!open) greet(canvas);
     kit::draw(canvas, "well", {62, 256, 160, 32});
     canvas.picture(anim::mark("coin"), Matrix::at(68, 260, 0.48, 0.48));
     auto style = kit::heading(18);
@@ -196,6 +205,24 @@ void ShopPage::fill() {
   add("buy", {22, 300, trades ? 118.0 : 240, 40}, "shop.buy", !open || buying, [this] { list(true); });
   if (trades) add("sell", {144, 300, 118, 40}, "shop.sell", open && !buying, [this] { list(false); });
   button("exit", {22, LINE, 240, 34}, text("shop.exit"), "red", [this] { menu.closeMenus(); });
+}
+
+// The ten Pennys have something to say about each other.
+void ShopPage::greet(Canvas& canvas) const {
+  auto style = kit::paper();
+  style.width = 206;
+  const std::string words = text("person." + keeper + ".1"), who = text("person." + keeper + ".name");
+  const double high = stage::measureText(words, style).height;
+  const Box bubble{292, 112 - high / 2, style.width + 34, high + 34};
+  kit::draw(canvas, "paper", bubble);
+  canvas.push(Matrix::at(bubble.x + 4, 132, 1, 1, 90));
+  kit::draw(canvas, "paper-tail", 0, 0);
+  canvas.pop();
+  kit::write(canvas, bubble.x + 17, bubble.y + 18, words, style);
+  stage::TextStyle name{.size = 14, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
+  const double width = std::ceil(stage::measureText(who, name).width) + 32;
+  kit::draw(canvas, "ribbon", {bubble.x + 14, bubble.y - 13, width, 25});
+  kit::write(canvas, bubble.x + 14 + width / 2, bubble.y - 10, who, name);
 }
 
 void ShopPage::displayItems() {

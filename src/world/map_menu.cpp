@@ -406,8 +406,8 @@ void MapMenu::closeMenus() {
   maps->highlight();
 }
 
-void MapMenu::showShop(const std::string& wares) {
-  shop = wares;
+void MapMenu::showShop(const std::string& wares, const std::string& behindCounter) {
+  shop = wares, keeper = behindCounter;
   currentMenu.clear();
   openMenu("shop");
 }

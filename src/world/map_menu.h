@@ -35,12 +35,12 @@ class MapMenu : public stage::Clip {
   //   MapMenu::page("forge", [](MapMenu& menu, stage::Clip& page) { ... });
   static void page(const std::string& name, std::function<void(MapMenu&, stage::Clip&)> build);
   std::string currentMenu;
-  std::string shop;                        // what the open one sells: "ITEM_SHOP_1"
+  std::string shop, keeper;                // what the open one sells, "ITEM_SHOP_1", and who stands behind its counter
   bool openMenu(const std::string& name);  // false if that closed it
   void clearMenus();                       // hides them all, but remembers which was open
   void closeMenus();
   bool shows(const std::string& name) const { return currentMenu == name; }
-  void showShop(const std::string& wares);
+  void showShop(const std::string& wares, const std::string& keeper = {});
   stage::Clip* openPage() const;  // as it was built; null if there is none
   // What pages remember as long as this menu lives.
   Player* prevPlayer = nullptr;

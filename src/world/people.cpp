@@ -45,7 +45,13 @@ void Townsperson::draw(stage::Canvas& canvas) const {
 void ShopCounter::use(MapPlayer& hero) {
   maps.interact.clear();
   hero.gesture();
-  maps.menu.showShop(std::string(plan.word(0)));
+  // Whoever stands nearest behind it; some counters are two cells long.
+  const MapScreen::Thing* keeper = nullptr;
+  auto far = [&](const MapScreen::Thing& one) { return std::abs(one.cell.x - cell.x); };
+  for (auto& one : maps.screen->things)
+    if (one.kind == "npc" && one.cell.y == cell.y - 1 && far(one) < 2 && (!keeper || far(one) < far(*keeper)))
+      keeper = &one;
+  maps.menu.showShop(std::string(plan.word(0)), keeper ? std::string(keeper->word(0)) : "");
 }
 
 Sign::Sign(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), face(plan.says("face")) {}

@@ -49,10 +49,51 @@ void Motion::through(std::string_view pose) {
 
 // Does an entrance follow?
 bool Motion::comesAnew(const Timeline& timeline) const {
-  const Script* script = timeline.at(last);
   static const Name entrance("intro");
-  return script && std::any_of(script->begin(), script->end(),
-                               [](const Step& step) { return step.op == Op::go && step.name == entrance; });
+  return endsWith(timeline, [](const Step& step) { return step.op == Op::go && step.name == entrance; });
+}
+
+bool Motion::endsWith(const Timeline& timeline, bool (*what)(const Step&)) const {
+  const Script* script = timeline.at(last);
+  return script && std::any_of(script->begin(), script->end(), what);
+}
+
+// A clip may tell a long way in a step or two. Then it is seen as a leap that ends before the blow lands.
+void Motion::stretchLeaps(const std::vector<int>& blows) {
+  constexpr int flies = 9;
+  int before = first;  // the earliest frame on which it can set out
+  for (std::size_t i = 0; i < ways.size(); ++i) {
+    Way& way = ways[i];
+    if (way.last - way.first < 4) {
+      way.leap = true;
+      if (way.back) {
+        const int until = i + 1 < ways.size() ? ways[i + 1].first - 1 : last;
+        way.last = std::clamp(way.first + flies, way.last, std::max(way.last, until));
+      } else {
+        auto blow = std::lower_bound(blows.begin(), blows.end(), way.last);
+        if (blow != blows.end()) way.last = std::clamp(*blow - 2, way.last, way.last + flies);
+        for (int earlier : blows)
+          if (earlier < way.first) before = std::max(before, earlier + 1);
+        way.first = std::max(before, way.last - flies);
+      }
+    }
+    before = way.last + 1;
+  }
+}
+
+Motion::Place Motion::place(int frame) const {
+  Place now;
+  for (const Way& way : ways) {
+    if (frame < way.first) break;
+    const double part = std::min(1.0, double(frame - way.first + 1) / (way.last - way.first + 1));
+    now.gone = way.back ? 1 - part : part;
+    now.high = way.leap ? 4 * part * (1 - part) : 0;
+  }
+  return now;
+}
+
+double Motion::leaving(int frame) const {
+  return std::clamp(double(frame - outFrom) / std::max(1, last - 1 - outFrom), 0.0, 1.0);
 }
 
 // Blows are struck, thrown, shot or cast; some run to whom they hit, and home again.
@@ -70,7 +111,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
       if (step.op == Op::getxy) back = false;
       if (step.op == Op::run) {
         if (ways.empty() || frame > ways.back().last + 3 || ways.back().back != back)
-          ways.push_back({frame, frame, back});
+          ways.push_back({frame, frame, back, false});
         ways.back().last = frame;
       }
       if (step.op == Op::bow && step.has(0) && step.values[0].terms[0].number == 1) shots.push_back(frame);
@@ -80,7 +121,10 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     }
   }
   if (!shots.empty()) blows = shots;  // the arrow leaves the bow before it lands
+  // Who carries a bow or a gun doesn't bump into anybody with it.
+  aims = label == "attack" && !ways.empty() && (timeline.name == Name("Vuza") || timeline.name == Name("Zeviz"));
   const std::string_view pose = throws                                            ? "throw"
+                                : aims                                            ? "shoot"
                                 : !ways.empty()                                   ? "strike"
                                 : spell                                           ? "cast"
                                 : hero && !(shots.empty() && comesAnew(timeline)) ? "shoot"
@@ -90,6 +134,19 @@ void Motion::fight(const Timeline& timeline, bool hero) {
   if (blows.empty()) blows.push_back((first + last) / 2);
 
   if (pose == "cast") casts = blows.front();
+  if (pose != "cast" && shots.empty() && comesAnew(timeline)) {
+    exit = ONWARD;
+    auto lastBlow = blows.end() - 1;
+    while (lastBlow != blows.begin() && *lastBlow > last - 8) --lastBlow;
+    charges = ways.empty();
+    outFrom = std::clamp(*lastBlow + (charges ? 2 : 8), first, std::max(first, last - 8));
+    if (charges) ways.push_back({std::max(first, blows.front() - 12), blows.front() - 1, false, false});
+  } else if (endsWith(timeline, [](const Step& step) { return step.op == Op::dead; })) {
+    exit = BURST;
+    outFrom = blows.back();
+    while (!ways.empty() && ways.back().back) ways.pop_back();
+  }
+  stretchLeaps(blows);
 
   // The ways and the blows, in the order in which they come.
   std::size_t way = 0;
@@ -98,8 +155,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
   key(first, "", 0);
   auto go = [&](int until) {
     for (; way < ways.size() && ways[way].first <= until; ++way) {
-      const auto& [from, to, home] = ways[way];
-      if (to - from < 2) continue;  // one long step: the view takes it
+      const auto& [from, to, home, leap] = ways[way];
       key(std::max(done + 1, from - 5), struck ? pose : "", struck ? 0.8 : 0);
       key(from, home ? "back" : "dash", 0);
       key(to, home ? "back" : "dash", 1);
@@ -125,16 +181,10 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     struck = true;
   }
   go(last);
-  const bool home =
-      !ways.empty() && ways.back().back && ways.back().last - ways.back().first >= 2 && done == ways.back().last;
+  const bool home = !ways.empty() && ways.back().back && done == ways.back().last;
   if (!home) key(done + 1, pose, 0.62);
   key(std::min(last, done + (home ? 6 : 14)), "", 0);
   key(last, "", 0);
-  if (pose == "cast" || !shots.empty() || !comesAnew(timeline)) return;
-  exit = ONWARD;
-  while (blows.size() > 1 && blows.back() > last - 8) blows.pop_back();
-  outFrom = std::clamp(blows.back() + (ways.empty() ? 2 : 8), first, std::max(first, last - 8));
-  if (ways.empty()) meets = blows.front();
 }
 
 Pose Motion::at(int frame) const {

@@ -20,15 +20,22 @@ class Motion {
   int first = 0, last = 0;
   int seenFrom = 0;  // ENTER: nobody is there before
   // Some motions end beyond the stage, and an entrance follows: whoever charged runs on, whoever was hit hard is
-  // thrown off it. -1: it stays.
-  enum Exit { NONE, ONWARD, THROWN } exit = NONE;
+  // thrown off it. Who blows himself up is gone.
+  enum Exit { NONE, ONWARD, THROWN, BURST } exit = NONE;
   int outFrom = -1;
-  // One that charges without a run of its own in the clip is with its target on this frame.
-  int meets = -1;
+  double leaving(int frame) const;                      // how far it is on that way, 0 to 1
+  bool charges = false;                                 // although its clip tells of no run
+  bool aims = false;                                    // at arm's length, with a bow or a gun
   int casts = -1;                                       // the frame on which a spell leaves its caster
   bool gathers() const { return casts - first >= 10; }  // strength, until then
   Pose at(int frame) const;
   double progress(int frame) const { return last > first ? double(frame - first) / (last - first) : 0; }
+  // Whether it goes to its target by itself. How far it is on its way then: 0 at home, 1 there; and how high, 0 to 1.
+  struct Place {
+    double gone = 0, high = 0;
+  };
+  bool goes() const { return !ways.empty(); }
+  Place place(int frame) const;
   // How many ticks ago it set out to run, or landed; -1 if it was long ago. Dust rises there.
   int sinceStep(int frame) const;
 
@@ -39,15 +46,17 @@ class Motion {
     std::string_view pose;
     double at;
   };
-  struct Run {
+  struct Way {  // to the target or back home
     int first, last;
-    bool back;
+    bool back, leap;  // in one long step
   };
   std::vector<Key> keys;
-  std::vector<Run> ways;
+  std::vector<Way> ways;
   void key(int frame, std::string_view pose, double at);
   void through(std::string_view pose);
   void fight(const Timeline& timeline, bool hero);
+  void stretchLeaps(const std::vector<int>& blows);
+  bool endsWith(const Timeline& timeline, bool (*what)(const Step&)) const;
   bool comesAnew(const Timeline& timeline) const;
 };
 

@@ -31,6 +31,9 @@ double ease(double u) {
   return u * u * (3 - 2 * u);
 }
 
+// Beyond the stage.
+double beyond(double side) { return side < 0 ? -330 : 1030; }
+
 void drawDust(stage::Canvas& canvas, int age) {
   static const auto puff = stage::Picture::made(
       "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-12 -12 24 24\"><circle r=\"11\" fill=\"#fffaf0\" "
@@ -69,84 +72,70 @@ void BodyView::dress(const TargetMC& clip) {
   antics.undress();
 }
 
-constexpr int dives = 3;  // ticks until somebody who burrows is under the ground
+// Whoever looks left comes from the right.
+double BodyView::sideOf(const TargetMC& clip) const { return clip.scaleX * figure.facing() < 0 ? 1 : -1; }
 
 bool BodyView::strikesFromAfar(const TargetMC& clip) {
   const Motion& motion = Motion::of(clip.timeline, clip.frame());
   return motion.kind == Motion::MOVE && motion.exit != Motion::ONWARD && !motion.label.starts_with("hit");
 }
 
-// Who crosses the stage within one tick is seen leaping there.
-stage::Point BodyView::leap(const TargetMC& clip) {
-  const long now = stage::ticks();
-  const bool burrows = figure.burrows();
-  auto left = [&] { return burrows ? now - leaptAt < dives : 1 - ease((now - leaptAt) / 9.0); };  // of the way
-  if (now != seenAt) {
-    const double dx = seen.x - clip.x, dy = seen.y - clip.y;
-    if (seenAt == now - 1 && std::hypot(dx, dy) > 80) {
-      leapt = {leapt.x * left() + dx, leapt.y * left() + dy};
-      leaptAt = now;
-    }
-    seen = {clip.x, clip.y}, seenAt = now;
-  }
-  const double part = burrows ? 1 : std::min(1.0, (now - leaptAt) / 9.0);
-  return {leapt.x * left(), leapt.y * left() - 240 * part * (1 - part)};
-}
-
-// How far before its own middle a foe strikes: large ones stand further off, so that the hero is still seen.
-double BodyView::reach(const TargetMC& clip) const {
+// How far its body reaches out before its foot.
+double BodyView::front(const TargetMC& clip) {
+  constexpr double hero = 22;  // whatever it holds out
+  if (clip.playerNo) return hero;
+  dress(clip);
   const stage::Box box = figure.box();
   const double front = figure.facing() < 0 ? -box.x : box.x + box.width;
-  return clip.isHero() || clip.playerNo ? 0 : std::clamp(front * std::abs(clip.scaleX) - 8, 0.0, 110.0);
+  return std::clamp(front * std::abs(clip.scaleX), hero, 130.0);
 }
 
-// Who charges meets the target and runs on until nobody sees him; who was hit hard is thrown off the stage.
-stage::Point BodyView::charge(const TargetMC& clip, const Motion& motion, int frame, double backwards,
-                              stage::Point leaping) {
-  constexpr double leftOf = -330, rightOf = 1030;  // beyond the stage
-  const stage::Point home{clip.x, clip.y};
-  const double apart = clip.isHero() ? 40 : reach(clip) + 20;
-  const int start = std::max(motion.first, motion.meets - 12);
-  if (motion.meets >= 0 && frame <= motion.meets) {
-    if (frame <= start) return {};
-    if (const Target* target = Battle::selectedTarget; target && target->graphic)
-      aim = {target->graphic->x + backwards * apart, target->graphic->y + 1};
-    else aim = {home.x - backwards * 380, home.y};
-    const double part = std::pow(double(frame - start) / (motion.meets - start), 1.5);
-    return {(aim.x - home.x) * part, (aim.y - home.y) * part};
+// On the ground before the one it strikes, as close as it has to be for that.
+stage::Point BodyView::before(const TargetMC& clip, const Motion& motion, double side) {
+  const TargetMC* target = clip.approached.get();
+  if (motion.charges && Battle::selectedTarget) target = Battle::selectedTarget->graphic.get();
+  if (!target && motion.charges) return {clip.ox - side * 380, clip.oy};
+  if (!target) return aim;  // it has fallen
+  const double reach = !clip.playerNo ? front(clip) - 8 : motion.aims ? 50 : 14;
+  return {target->ox + (clip.ox < target->ox ? -1 : 1) * (target->front() + reach), target->oy + 1};
+}
+
+// Where it is while it runs to whom it strikes and home again, or on until nobody sees it.
+void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double side, Stance& now) {
+  const auto [gone, high] = motion.place(frame);
+  if (gone > 0) aim = before(clip, motion, side);
+  double part = gone;
+  if (figure.burrows()) {
+    part = gone < 0.5 ? 0 : 1;
+    now.sunk = away && gone < 0.5 ? 1 : ease(1 - std::abs(2 * gone - 1));
   }
-  if (frame < motion.outFrom) {
-    if (motion.meets < 0) aim = {home.x + leaping.x, home.y + leaping.y};
-    return {aim.x - home.x, aim.y - home.y};
+  constexpr double leap = 60;
+  stage::Point to{clip.ox + (aim.x - clip.ox) * part, clip.oy + (aim.y - clip.oy) * part - leap * high};
+  if (motion.exit == Motion::ONWARD && frame > motion.outFrom && !figure.burrows()) {
+    to.x = aim.x + (beyond(-side) - aim.x) * std::pow(motion.leaving(frame), 1.3), to.y = aim.y;
+    if (frame > motion.outFrom + 3) now.pose = {"run", std::fmod((frame - motion.first) / 5.0, 2)};
   }
-  const double part = double(frame - motion.outFrom) / std::max(1, motion.last - 1 - motion.outFrom);
-  const bool thrown = motion.exit == Motion::THROWN;
-  if (thrown) aim = home;
-  const double to = (thrown ? backwards : -backwards) < 0 ? leftOf : rightOf;
-  const double x = aim.x + (to - aim.x) * (thrown ? part : std::pow(part, 1.3));
-  return {x - home.x, aim.y - home.y - (thrown ? 260 * part * (1 - part) : 0)};
+  now.moved = {to.x - clip.x, to.y - clip.y};
 }
 
 BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, int frame, double side) {
-  Stance now{motion.at(frame), leap(clip)};
-  now.moved.x += side * reach(clip) * std::min(1.0, std::abs(clip.x - clip.ox) / 250);
+  Stance now{motion.at(frame), {}};
   const int age = frame - motion.first;
   const bool burrows = figure.burrows();
-  if (const long since = stage::ticks() - leaptAt; burrows && since < dives + 6)
-    now.sunk = since < dives ? (away ? 1 : ease(double(since + 1) / dives)) : 1 - ease((since - dives) / 5.0);
   switch (motion.kind) {
     case Motion::STAND:
       if (clip.freeze) now.pose = {"hurt", 0.4};
       break;
     case Motion::MOVE:
-      if (motion.exit == Motion::NONE) break;
-      if (burrows) {
-        now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
-        break;
+      if (motion.charges || (motion.goes() && clip.approached)) go(clip, motion, frame, side, now);
+      if (motion.exit == Motion::BURST) now.alpha = 1 - ease(frame < motion.last ? (frame - motion.outFrom) / 7.0 : 1);
+      if (motion.exit == Motion::THROWN && !burrows) {
+        const double part = motion.leaving(frame);
+        now.moved = {(beyond(side) - clip.x) * part, -260 * part * (1 - part)};
+        now.pose = {"hurt2", std::min(0.3, age / 20.0)};
       }
-      now.moved = charge(clip, motion, frame, side, now.moved);
-      if (motion.exit == Motion::ONWARD && frame > motion.outFrom + 3) now.pose = {"run", std::fmod(age / 5.0, 2)};
-      if (motion.exit == Motion::THROWN) now.pose = {"hurt2", std::min(0.3, age / 20.0)};
+      if (burrows && (motion.exit == Motion::THROWN || motion.exit == Motion::ONWARD))
+        now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
       break;
     case Motion::FALL:
       // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
@@ -154,7 +143,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
       break;
     case Motion::ENTER: {
       const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
-      now.moved = {};
+      now.moved = {clip.ox - clip.x, clip.oy - clip.y};
       if (!away) break;
       if (here < 0) {
         now.alpha = 0;
@@ -194,6 +183,14 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
   return now;
 }
 
+stage::Point BodyView::seenAt(const TargetMC& clip) {
+  dress(clip);
+  const TimelineClip& mover = moving(clip);
+  if (!figure || !mover.block()) return {clip.x, clip.y};
+  const stage::Point moved = stance(clip, Motion::of(mover.timeline, mover.frame()), mover.frame(), sideOf(clip)).moved;
+  return {clip.x + moved.x, clip.y + moved.y};
+}
+
 // What a hero's face and hands go by.
 static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int frame) {
   const double progress = motion.progress(frame);
@@ -214,7 +211,7 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   const int frame = mover.frame();
   const Motion& motion = Motion::of(mover.timeline, frame);
   const bool hero = clip.playerNo != 0;
-  const double side = clip.scaleX * figure.facing() < 0 ? 1 : -1;  // whoever looks left comes from the right
+  const double side = sideOf(clip);
   Stance stance = this->stance(clip, motion, frame, side);
   if (stance.alpha <= 0 || stance.sunk >= 1) return;
 

@@ -16,6 +16,9 @@ class Motion;
 class BodyView {
  public:
   void draw(stage::Canvas& canvas, const TargetMC& clip);
+  // Where its foot is seen on the battle stage, wherever the rules have it meanwhile.
+  stage::Point seenAt(const TargetMC& clip);
+  double front(const TargetMC& clip);
   static bool strikesFromAfar(const TargetMC& clip);  // in what it does now
   static constexpr double catches = 0.25;  // the part of the motion until food that was thrown is in the hand
 
@@ -29,18 +32,15 @@ class BodyView {
     bool turned = false;
   };
   Stance stance(const TargetMC& clip, const anim::Motion& motion, int frame, double side);
+  void go(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now);
+  stage::Point before(const TargetMC& clip, const anim::Motion& motion, double side);
+  double sideOf(const TargetMC& clip) const;
   void dress(const TargetMC& clip);
-  stage::Point leap(const TargetMC& clip);
-  double reach(const TargetMC& clip) const;
-  stage::Point charge(const TargetMC& clip, const anim::Motion& motion, int frame, double backwards,
-                      stage::Point leaping);
   anim::Figure figure, rider;
   anim::Antics antics;  // of heroes
   std::vector<std::pair<std::string, std::string>> worn;
   double start = 0;  // so that not all breathe together
   bool known = false;
-  stage::Point seen, leapt;  // where it was in the tick before, and from where it leapt last
-  long seenAt = -100, leaptAt = -100;
-  stage::Point aim;  // where it charges, on the battle stage
+  stage::Point aim;  // where it strikes, on the battle stage
   bool away = true;  // beyond the stage, or under the ground: only then an entrance brings it back
 };

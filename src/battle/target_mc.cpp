@@ -124,6 +124,7 @@ void TargetMC::dead() {
 
 void TargetMC::stand() {
   resetXY();
+  approached = nullptr;
   if (playerNo || !Options::idleFoes) stop();
   thaw();
   if (!self->statusDisplay) return;
@@ -278,12 +279,14 @@ bool TargetMC::drainage() {
 
 void TargetMC::getXY(double steps, double offset) {
   const Target* target = Battle::selectedTarget;
+  approached = nullptr;
   if (!target || !target->graphic || steps == 0) {
     X = Y = 0;
     return;
   }
   X = -(getX(2) - target->graphic->getX(2) + offset) / steps;
   Y = -(getY(2) - target->graphic->getY(2)) / steps;
+  approached = target->graphic;
 }
 
 void TargetMC::run() {

@@ -17,11 +17,12 @@ class TargetMC : public TimelineClip {
   bool freeze = false;                   // shown in ice
   Element::Id struckBy = Element::NONE;  // of the last blow
   std::string lastAnim;
-  int playerNo = 0;         // heroes, and their doubles
-  bool zombieMode = false;  // a double
-  double X = 0, Y = 0;      // the step of each run
-  double ox = 0, oy = 0;    // home
-  bool swapped = false;     // drawn in front of its target
+  int playerNo = 0;                  // heroes, and their doubles
+  bool zombieMode = false;           // a double
+  double X = 0, Y = 0;               // the step of each run
+  double ox = 0, oy = 0;             // home
+  bool swapped = false;              // drawn in front of its target
+  stage::Link<TargetMC> approached;  // to whom the steps lead
 
   void animate(std::string_view label);
   void k();
@@ -38,6 +39,10 @@ class TargetMC : public TimelineClip {
   // Where an anchor is on the battle stage: 1 the foot, 2 the body, 3 the marker, 4 above the head.
   double getX(int anchor) const;
   double getY(int anchor) const;
+
+  // Where its foot is seen: whoever strikes stands before his target, on the ground.
+  stage::Point seenAt() const { return view.seenAt(*this); }
+  double front() const { return view.front(*this); }  // how far the body reaches out before its foot
 
   Target* owner() const override { return self; }
   bool isHero() const;

@@ -8,6 +8,9 @@
 #include <filesystem>
 
 #include "another_process.h"
+#include "services/preferences.h"
+#include "services/settings.h"
+#include "stage/clock.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/medals.h"
@@ -39,7 +42,11 @@ struct FreshStart : testing::EmptyTestEventListener {
     for (std::string file :
          {"autosave", "file1", "file2", "file3", "file4", "file5", "file6", "file7", "misc", "options"})
       stage::deleteStore("VDR4" + file);
+    for (auto* store : {"tag_playerprefs", "VerifyController"}) stage::deleteStore(store);
     stage::finishStores();
+    PlayerPrefs::forget();
+    Settings::reset();
+    stage::setNow(0);
     Options::clearCheats();
     Medals::resetMedals();
     Main::start();

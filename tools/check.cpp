@@ -10,6 +10,7 @@
 #include "battle/skills.h"
 #include "check_screens.h"
 #include "data/catalogue.h"
+#include "services/settings.h"
 #include "stage/content.h"
 #include "stage/log.h"
 #include "stage/sound.h"
@@ -254,6 +255,7 @@ int main(int count, char** arguments) {
   data::load(), Items::loot("");
   stage::soundNames();
   NPCs::load();
+  Settings::reset();
   for (auto& [number, screen] : Screens::all()) ScreenCheck{screen};
   for (auto& clip : Clips::all()) checkClip(clip);
   for (auto& kind : Foes::kinds()) checkFoe(kind);

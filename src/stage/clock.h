@@ -5,7 +5,9 @@
 namespace stage {
 
 std::time_t now();
-// Stands still at this moment from now on; 0 gives the real time back.
+double milliseconds();  // since 1970
+// It is this moment, and from here on time goes by in ticks, however fast they follow each other; 0 gives the real time
+// back.
 void setNow(std::time_t);
 std::tm localTime();
 // Santa's clothes are sold and snow slimes wear his hat.

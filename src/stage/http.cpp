@@ -4,6 +4,7 @@
 #include <libsoup/soup.h>
 
 #include <algorithm>
+#include <cstring>
 #include <future>
 #include <map>
 #include <mutex>
@@ -12,6 +13,7 @@
 
 #include "stage/log.h"
 #include "stage/mailbox.h"
+#include "stage/stage.h"
 
 namespace stage {
 namespace {
@@ -169,14 +171,59 @@ std::function<void(const std::string&)>& linkTaker() {
   return taker;
 }
 
+using Answerer = std::function<HttpAnswer(const HttpAsked&)>;
+std::map<std::string, Answerer> here;
+
+const Answerer* answererOf(const std::string& url) {
+  for (const auto& [address, answer] : here)
+    if (url.starts_with(address) && (url.size() == address.size() || std::strchr("/:?", url[address.size()])))
+      return &answer;
+  return nullptr;
+}
+
+HttpAsked askedBy(const HttpRequest& request) {
+  HttpAsked asked{request.method, "/", {}, request.body, request.headers};
+  asked.headers.emplace_back("Content-Type", request.type);
+  const Uri uri = parsed(request.url);
+  if (!uri) return asked;
+  if (char* path = g_uri_unescape_string(g_uri_get_path(uri.get()), nullptr)) asked.path = path, g_free(path);
+  if (asked.path.empty()) asked.path = "/";
+  if (const char* query = g_uri_get_query(uri.get())) asked.query = formDecoded(query);
+  return asked;
+}
+
+void answerLater(HttpCall number, const HttpRequest& request, const HttpAnswer& answer,
+                 std::function<void(const HttpReply&)> replied) {
+  HttpReply reply{answer.status, request.method == "HEAD" ? "" : answer.body, ""};
+  if (answer.silent || !answer.status) reply = {0, "", "no reply"};
+  post(
+      [number, replied = std::move(replied), reply = std::move(reply)] {
+        if (waiting.erase(number)) replied(reply);
+      },
+      answer.silent ? int(request.timeout * ticksPerSecond) : answer.late);
+}
+
 }  // namespace
+
+void answerHere(const std::string& address, Answerer answer) {
+  if (answer) here[address] = std::move(answer);
+  else here.erase(address);
+}
 
 HttpCall askHttp(const HttpRequest& request, std::function<void(const HttpReply&)> replied) {
   waiting.insert(++lastCall);
+  if (const Answerer* answer = answererOf(request.url))
+    return answerLater(lastCall, request, (*answer)(askedBy(request)), std::move(replied)), lastCall;
   auto* call = new Call;
   call->number = lastCall, call->ticket = expect(), call->replied = std::move(replied);
   network().run([=] { send(call, request); });
   return lastCall;
+}
+
+bool isSafe(const std::string& url) {
+  const Uri uri = parsed(url);
+  const char* host = uri ? g_uri_get_host(uri.get()) : nullptr;
+  return host && *host && isSafe(uri.get());
 }
 
 void cancelHttp(HttpCall number) {
@@ -227,13 +274,17 @@ Fields formDecoded(std::string_view text) {
 
 void onOpenLink(std::function<void(const std::string&)> taker) { linkTaker() = std::move(taker); }
 
-bool openLink(const std::string& url) {
+bool isWebPage(const std::string& url) {
   const Uri uri = parsed(url);
   const std::string scheme = uri ? g_uri_get_scheme(uri.get()) : "";
   const char* host = uri ? g_uri_get_host(uri.get()) : nullptr;
   const bool plain =
       std::none_of(url.begin(), url.end(), [](char c) { return g_ascii_isspace(c) || g_ascii_iscntrl(c); });
-  if ((scheme != "http" && scheme != "https") || !host || !*host || !plain) return log("not a link to the web"), false;
+  return (scheme == "http" || scheme == "https") && host && *host && plain;
+}
+
+bool openLink(const std::string& url) {
+  if (!isWebPage(url)) return log("not a link to the web"), false;
   if (linkTaker()) return linkTaker()(url), true;
   // Finding the browser can take a while, and the game doesn't wait for it.
   network().run([url] {

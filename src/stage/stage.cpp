@@ -34,6 +34,9 @@ struct State {
   bool down = false;
   Link<Clip> under, pressed, pressedRight;  // below the pointer; where the button went down
   int longPress = 0;                        // its timer
+  Link<Clip> keyHolder;
+  std::function<void(const Input&)> heldKeys;
+  Box field;
   bool pressedLong = false;
   long settled = -100;  // when, and where, see settle()
   Point settledAt;
@@ -158,6 +161,12 @@ void hear(const Input& what) {
   } else if (what.kind == Input::rightPress) {
     call(s.under.get(), &Clip::onRightPress);
   }
+  // A key that comes up is everybody's: whoever saw it go down would hold it for ever.
+  if (s.keyHolder && (what.kind == Input::keyDown || what.kind == Input::letters)) {
+    auto run = s.heldKeys;
+    return guarded("keys", [&] { run(what); });
+  }
+  if (what.kind == Input::keyDown && what.again) return;
   // Numbers are copied first, since a handler may register or stop others.
   std::vector<int> numbers;
   for (auto& [number, listener] : s.listeners)
@@ -269,6 +278,19 @@ int listen(Input::Kind kind, std::function<void(const Input&)> run) {
 }
 
 void stopListening(int number) { state().listeners.erase(number); }
+
+void holdKeys(Clip& holder, std::function<void(const Input&)> run, const Box& field) {
+  auto& s = state();
+  s.keyHolder = holder, s.heldKeys = std::move(run), s.field = field;
+}
+void freeKeys() { state().keyHolder = nullptr; }
+Box writingAt() {
+  auto& s = state();
+  if (!s.keyHolder || s.field.empty()) return {};
+  const Point from = s.keyHolder->toCanvas({s.field.x, s.field.y}),
+              to = s.keyHolder->toCanvas({s.field.x + s.field.width, s.field.y + s.field.height});
+  return {from.x, from.y, to.x - from.x, to.y - from.y};
+}
 
 void draw(Canvas& canvas) {
   Ticker::watched = true;

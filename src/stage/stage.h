@@ -48,6 +48,7 @@ struct Input {
     rightRelease,
     keyDown,
     keyUp,
+    letters,
     leave,
     activate,
     deactivate,
@@ -55,8 +56,8 @@ struct Input {
     drop
   } kind;
   Point at{};          // on the canvas
-  std::string key{};   // "left", "a", "escape", "return" ...; the path of a dropped file
-  bool again = false;  // the second press of a double click, and any after it
+  std::string key{};   // "left", "a", "escape", "return" ...; the letters written; the path of a dropped file
+  bool again = false;  // the second press of a double click, and any after it; a key that is held
 };
 void input(Input what);
 // What has just come up under the pointer isn't meant by a double click on what was there before.
@@ -66,6 +67,12 @@ bool pressed();
 // Who wants to know of every move, release or key, wherever the pointer is. Returns a number for stopListening().
 int listen(Input::Kind kind, std::function<void(const Input&)> run);
 void stopListening(int number);
+// While this clip is on the stage, nobody else hears of a key that goes down: a window over the game. The last one who
+// asks has them. With a field that he writes in (a box of his own), he also hears the letters, in any script.
+void holdKeys(Clip& holder, std::function<void(const Input&)> run, const Box& field = {});
+void freeKeys();
+// Where on the canvas somebody is writing; empty if nobody is.
+Box writingAt();
 
 // Draws all that is visible.
 void draw(Canvas& canvas);

@@ -26,6 +26,9 @@ struct Letter {
   PangoFont* font;
   PangoGlyph glyph;
   double x, y;  // on its baseline, in units
+  double width;
+  int line;
+  std::size_t at;  // the byte of the text
 };
 
 struct Lines {
@@ -84,17 +87,19 @@ class Type {
     return lines;
   }
 
-  std::shared_ptr<const Bitmap> bitmap(const std::string& text, const TextStyle& style, double scale) {
+  std::shared_ptr<const Bitmap> bitmap(const std::string& text, const TextStyle& style,
+                                       const std::vector<TextPart>& parts, double scale) {
     std::string key = text;
     auto add = [&](const auto& value) { key.append(reinterpret_cast<const char*>(&value), sizeof value); };
     add(style.size), add(style.width), add(style.shrinkTo), add(style.lineHeight), add(style.outlineWidth), add(scale);
     add(style.colour), add(style.outline), add(style.align);
+    for (const TextPart& part : parts) add(part.from), add(part.to), add(part.colour);
     auto known = byKey.find(key);
     if (known != byKey.end()) {
       kept.splice(kept.begin(), kept, known->second);
       return known->second->second;
     }
-    auto drawn = draw(lines(text, style), style, scale);
+    auto drawn = draw(lines(text, style), style, parts, scale);
     kept.emplace_front(key, drawn);
     byKey[key] = kept.begin();
     used += drawn->pixels.size() * 4 + 400;
@@ -143,8 +148,9 @@ class Type {
         for (int g = 0; g < part->glyphs->num_glyphs; ++g) {
           const PangoGlyphInfo& info = part->glyphs->glyphs[g];
           if (info.glyph != PANGO_GLYPH_EMPTY && !(info.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
-            lines.letters.push_back(
-                {font, info.glyph, x + info.geometry.x_offset * unit, y + info.geometry.y_offset * unit});
+            lines.letters.push_back({font, info.glyph, x + info.geometry.x_offset * unit,
+                                     y + info.geometry.y_offset * unit, info.geometry.width * unit, i,
+                                     std::size_t(part->item->offset + part->glyphs->log_clusters[g])});
           x += info.geometry.width * unit;
         }
       }
@@ -192,7 +198,8 @@ class Type {
     return mask;
   }
 
-  std::shared_ptr<const Bitmap> draw(const Lines& lines, const TextStyle& style, double scale) {
+  std::shared_ptr<const Bitmap> draw(const Lines& lines, const TextStyle& style, const std::vector<TextPart>& parts,
+                                     double scale) {
     auto map = std::make_shared<Bitmap>();
     map->scale = scale;
     if (masks.size() > 12000) masks.clear();
@@ -202,19 +209,25 @@ class Type {
       Colour colour;
     };
     std::vector<Put> puts;
-    auto letters = [&](Colour colour, double stroke) {
+    auto colourOf = [&](const Letter& letter) {
+      for (const TextPart& part : parts)
+        if (letter.at >= part.from && letter.at < part.to) return part.colour;
+      return style.colour;
+    };
+    auto letters = [&](const Colour* one, double stroke) {
       for (const Letter& letter : lines.letters) {
         double x = std::floor(letter.x * scale * 4 + 0.5);
         int whole = int(std::floor(x / 4)), part = int(x) - whole * 4;
-        const Mask& one = mask(letter, lines.size * scale, stroke * scale, part);
-        if (one.width)
-          puts.push_back({&one, whole + one.left, int(std::floor(letter.y * scale + 0.5)) + one.top, colour});
+        const Mask& mark = mask(letter, lines.size * scale, stroke * scale, part);
+        if (mark.width)
+          puts.push_back({&mark, whole + mark.left, int(std::floor(letter.y * scale + 0.5)) + mark.top,
+                          one ? *one : colourOf(letter)});
       }
     };
     double own = lines.size * rounding;
     if (style.outline.a && style.outlineWidth > 0)
-      letters(style.outline, own + 2 * style.outlineWidth * lines.size / style.size);
-    letters(style.colour, own);
+      letters(&style.outline, own + 2 * style.outlineWidth * lines.size / style.size);
+    letters(nullptr, own);
     if (puts.empty()) return map;
     int left = 1 << 30, top = left, right = -left, bottom = -left;
     for (const Put& put : puts) {
@@ -266,14 +279,30 @@ Type& type() {
 
 }  // namespace
 
-void drawText(Canvas& canvas, const std::string& text, const TextStyle& style) {
+void drawText(Canvas& canvas, const std::string& text, const TextStyle& style, const std::vector<TextPart>& parts) {
   if (text.empty() || style.size <= 0) return;
   std::shared_ptr<const Bitmap> words;
   {
     std::lock_guard guard(type().lock);
-    words = type().bitmap(text, style, canvas.drawnScale());
+    words = type().bitmap(text, style, parts, canvas.drawnScale());
   }
   canvas.image(words);
+}
+
+std::vector<Box> textBoxes(const std::string& text, const TextStyle& style, std::size_t from, std::size_t to) {
+  std::vector<Box> boxes;
+  if (text.empty() || style.size <= 0) return boxes;
+  std::lock_guard guard(type().lock);
+  const Lines& lines = type().lines(text, style);
+  const double high = lines.size * style.lineHeight;
+  for (const Letter& letter : lines.letters) {
+    if (letter.at < from || letter.at >= to) continue;
+    if (boxes.empty() || boxes.back().y != letter.line * high) boxes.push_back({letter.x, letter.line * high, 0, high});
+    Box& box = boxes.back();
+    const double end = std::max(box.x + box.width, letter.x + letter.width);
+    box.x = std::min(box.x, letter.x), box.width = end - box.x;
+  }
+  return boxes;
 }
 
 bool hasTypeface() {

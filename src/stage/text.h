@@ -1,6 +1,7 @@
 // Words on the canvas, in one rounded typeface for all six languages. Each letter is drawn once and kept.
 #pragma once
 #include <string>
+#include <vector>
 
 #include "stage/canvas.h"
 
@@ -18,11 +19,20 @@ struct TextStyle {
   bool operator==(const TextStyle&) const = default;
 };
 
+// Letters of another colour: from this byte of the text up to that one.
+struct TextPart {
+  std::size_t from, to;
+  Colour colour;
+  bool operator==(const TextPart&) const = default;
+};
+
 // The upper left corner of the first line's box stands at the present place; with `centre` and `right` and no width,
 // the middle or the end of the line stands there.
-void drawText(Canvas& canvas, const std::string& text, const TextStyle& style);
+void drawText(Canvas& canvas, const std::string& text, const TextStyle& style, const std::vector<TextPart>& parts = {});
 // What the lines cover, from the same place, after shrinking.
 Box measureText(const std::string& text, const TextStyle& style);
+// What these bytes of it cover, a box for each line they stand in.
+std::vector<Box> textBoxes(const std::string& text, const TextStyle& style, std::size_t from, std::size_t to);
 // Whether the typeface is there. If not, another one stands in, which may know no Chinese.
 bool hasTypeface();
 

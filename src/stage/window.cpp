@@ -162,7 +162,10 @@ void handle(const SDL_Event& event) {
       break;
     }
     case SDL_KEYDOWN:
-      if (!event.key.repeat) input({Input::keyDown, pointer(), keyName(event.key.keysym.sym)});
+      input({Input::keyDown, pointer(), keyName(event.key.keysym.sym), event.key.repeat != 0});
+      break;
+    case SDL_TEXTINPUT:
+      input({Input::letters, pointer(), event.text.text});
       break;
     case SDL_KEYUP:
       input({Input::keyUp, pointer(), keyName(event.key.keysym.sym)});
@@ -193,6 +196,18 @@ void handle(const SDL_Event& event) {
     default:
       break;
   }
+}
+
+// Keys play; only where somebody writes are they put together into letters, Chinese ones too.
+void followWriting() {
+  const Box field = writingAt();
+  if (field.empty() == !SDL_IsTextInputActive()) return;
+  if (field.empty()) return SDL_StopTextInput();
+  const Fit f = fit();
+  const SDL_Rect there{int(f.left + field.x * f.scale), int(f.top + field.y * f.scale), int(field.width * f.scale),
+                       int(field.height * f.scale)};
+  SDL_SetTextInputRect(&there);
+  SDL_StartTextInput();
 }
 
 SDL_Cursor *arrow = nullptr, *hand = nullptr;
@@ -247,7 +262,7 @@ int play(const std::string& title, const std::function<void()>& start) {
     return 1;
   }
   SDL_SetWindowMinimumSize(window, canvasWidth / 2, canvasHeight / 2);
-  SDL_StopTextInput();  // keys play, even where letters are put together into Chinese
+  SDL_StopTextInput();
   view = std::make_unique<View>();
   start();
   int closing = listen(Input::quit, [](const Input&) { leave(); });
@@ -259,6 +274,7 @@ int play(const std::string& title, const std::function<void()>& start) {
   while (running) {
     for (SDL_Event event; SDL_PollEvent(&event);) handle(event);
     tick();
+    followWriting();
     next += pace / Uint64(speed);
     // A machine that can't draw as fast as the game goes sees fewer pictures of the same game.
     if (running && (SDL_GetPerformanceCounter() < next || ++unseen > 3)) view->show(), unseen = 0;

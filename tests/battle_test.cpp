@@ -778,6 +778,17 @@ TEST_F(BattleRules, TheCalledTakeThePlacesOfTheFallen) {
   EXPECT_NE(&foe(1).kind, slime);
 }
 
+TEST_F(BattleRules, TheDivingWormKeepsItsTail) {
+  pose({&vuza()}, {{"SandWorm", 5}, {"SandWormTail", 5}});
+  vuza().immortal = true;
+  Skills::setUser(&foe());
+  Battle::selectedTarget = &vuza();
+  foe().graphic->animate("attack5");
+  EXPECT_TRUE(settle());
+  EXPECT_FALSE(foe(1).dead);
+  EXPECT_EQ(foe(1).graphic->lastAnim, "intro");
+}
+
 TEST_F(BattleRules, WhatAFoeGivesToAllIsItsOwnGift) {
   Options::difficulty = Options::HARD;
   pose({&vuza()}, {{"DogFriend", 5}, {"DogWolf", 5}});  // their bonuses are 10 and 50

@@ -26,6 +26,7 @@ constexpr Mistake MISTAKES[] = {
     {"spells.tsv", "DEBUFF_MDEF\tgust", "DEBUFF_MDEF\tguts", "there is no spell guts"},
     {"equipment.tsv", "\t343\t", "\t9343\t", "icons/icons.tsv has no icon 9343"},
     {"equipment.tsv", "moraleDesc", "moralDesc", "there is no text equip.moralDesc in texts/equips.tsv"},
+    {"speakers.tsv", "CatGodA|CatGodB", "CatGodA|Yarn", "nobody is called Yarn"},
     {"townsfolk.txt", "wants lemon=5", "wants lemons=5", "there is no item lemons"},
     {"maps/10.txt", "chest0 7 1", "chest0 11 0", "nobody gets to chest0"},
     {"maps/10.txt", "npc1 9 5 lisa", "npc1 9 5 liza", "townsfolk.txt has nobody called liza"},

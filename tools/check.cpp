@@ -8,6 +8,7 @@
 #include "anim/effect_art.h"
 #include "anim/icon_art.h"
 #include "battle/skills.h"
+#include "battle/speech.h"
 #include "check_screens.h"
 #include "data/catalogue.h"
 #include "services/settings.h"
@@ -253,6 +254,7 @@ int main(int count, char** arguments) {
   // What the readers only log is a mistake, too.
   int logged = stage::logCount();
   data::load(), Items::loot("");
+  Text::resetText();
   stage::soundNames();
   NPCs::load();
   Settings::reset();

@@ -8,6 +8,7 @@
 #include "battle/battle.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/speech.h"
 #include "battle/ui/battle_menu.h"
 #include "data/equips.h"
 #include "data/items.h"
@@ -168,7 +169,9 @@ void battle() {
   shot("speech");
   // The longest lines, from a hero and from a foe.
   while (Battle::menu->speaking()) Battle::menu->nextText();
-  Battle::menu->say(text("line.hints.2") + " " + text("line.hints.3"), "foe:Mage Bird");
+  Foe* bird = Battle::foes[2];
+  Battle::menu->say(text("line.hints.2") + " " + text("line.hints.3"),
+                    {anim::Figure::foe(bird->graphicType, bird->monster), nameOf(bird)});
   shot("speech-long");
   run("debug bestiary\nread\nwait 12\ndebug bestiary\n");
   shot("commands");

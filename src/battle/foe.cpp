@@ -74,7 +74,7 @@ void Foe::init(int entryLevel, double x, double y, int scale) {
   }
   level = entryLevel;
   if (Global::battleMode) {
-    level += Players::getAverageLevel();
+    level = std::max(1.0, level + Players::getAverageLevel());  // nobody is less than a beginner
     EXP = gold = AP = 0;
     if (Global::endlessBattle) level = Global::spawnFlag ? Global::spawnLevel : level + Global::endlessBattleWave / 5.0;
   }
@@ -345,8 +345,11 @@ void Foe::perform(const Step& step) {
     case Op::tail:
       // The worm's tail has the second place; somebody else there is left alone.
       if (Foe* tail = Battle::foes.size() > 1 ? Battle::foes[1] : nullptr;
-          tail && !tail->dead && tail->graphic && tail->kind.clip->name == Name("Sandtail"))
+          tail && !tail->dead && tail->graphic && tail->kind.clip->name == Name("Sandtail")) {
         tail->graphic->animate(step.name.text());
+        // It burrows to wait there. Without this the same motion is its death.
+        if (step.name == Name(tail->dieAnim)) tail->graphic->action = step.name;
+      }
       break;
     case Op::ladder:
       climb(number(0));

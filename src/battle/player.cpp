@@ -346,9 +346,9 @@ bool Player::eatItem(Item* item) {
       motion = true;
       break;
     case limitFood:
-      effect = limit != 100;
+      effect = limit < 100;
       limit = 100;
-      Medals::unlock("tastepain");
+      if (effect) Medals::unlock("tastepain");
       if (fighting) {
         DamageNumber::displayDamage(DamageNumber::LIMIT, 0, *this);
         refreshBars();
@@ -368,6 +368,7 @@ void Player::revive(double percent) {
   if (Options::noReviveTurn && !has(Status::AUTOLIFE)) turnTaken = true;
   dead = false;
   status[Status::AUTOLIFE] = 0;
+  refreshBars();
 }
 
 void Player::getHealMP(double damage, double randomness) {

@@ -5,11 +5,14 @@
 #include <vector>
 
 #include "battle/battle.h"
+#include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/skills.h"
 #include "battle/ui/battle_menu.h"
 #include "data/heroes.h"
 #include "data/reader.h"
 #include "data/texts.h"
+#include "interface/thing.h"
 #include "stage/chance.h"
 #include "state/game.h"
 
@@ -19,12 +22,24 @@ namespace {
 constexpr int GROUPS = int(Lines::eats) + 1;
 
 struct Line {
-  int hero = 0;  // who must be in the fight to say it; 0: anybody
-  std::string speaker;
+  enum Who { nobody, hero, foe, caster, victim, bunny } who = nobody;
+  int playerNo = 0;                   // a hero's line is only said while he is in the fight
+  std::vector<const FoeKind*> kinds;  // a foe's by whoever of these there is
   bool spoken = false;
 };
 
 std::string key(Lines group, int index) { return "line." + std::string(value(group)) + "." + std::to_string(index); }
+
+void readSpeaker(const data::Piece& speaker, Line& line) {
+  static constexpr std::pair<std::string_view, Line::Who> words[] = {
+      {"-", Line::nobody}, {"caster", Line::caster}, {"victim", Line::victim}, {"bunny", Line::bunny}};
+  for (auto& [word, who] : words)
+    if (speaker == word) return void(line.who = who);
+  if ((line.playerNo = Heroes::numberOf(speaker.text))) return void(line.who = Line::hero);
+  for (auto& name : speaker.split('|'))
+    if (const FoeKind* kind = Foes::find(name.text)) line.who = Line::foe, line.kinds.push_back(kind);
+    else name.wrong("nobody is called " + std::string(name.text));
+}
 
 std::array<std::vector<Line>, GROUPS>& lines() {
   static auto all = [] {
@@ -35,8 +50,7 @@ std::array<std::vector<Line>, GROUPS>& lines() {
         auto& there = read[group];
         std::size_t index = std::size_t(row["index"].whole());
         if (there.size() <= index) there.resize(index + 1);
-        there[index].speaker = row["speaker"].text;
-        there[index].hero = Heroes::numberOf(row["speaker"].text);
+        readSpeaker(row["speaker"], there[index]);
       }
     }
     return read;
@@ -54,6 +68,48 @@ bool fights(int hero) {
                      [&](const Player* one) { return one->playerNo == hero; });
 }
 
+Speaker speakerOf(Target* who) {
+  if (!who) return {};
+  if (who->isPlayer) return {anim::Figure::hero(who->graphicType), nameOf(who), true};
+  return {anim::Figure::foe(who->graphicType, who->monster), nameOf(who)};
+}
+
+// One of these kinds: who acts, else who is there at all. Some are heard from elsewhere: out of a bush, or from within
+// a machine.
+Speaker speakerOf(const std::vector<const FoeKind*>& kinds) {
+  Foe* there = nullptr;
+  auto consider = [&](Target* who) {
+    auto* foe = who && !who->isPlayer ? static_cast<Foe*>(who) : nullptr;
+    if (!there && foe && std::find(kinds.begin(), kinds.end(), &foe->kind) != kinds.end()) there = foe;
+  };
+  consider(Skills::user);
+  for (Foe* foe : Battle::foes) consider(foe);
+  const FoeKind& kind = there ? there->kind : *kinds.front();
+  Speaker speaker = speakerOf(there);
+  if (!there) speaker = {anim::Figure::foe(std::string(kind.clip->name.text()), kind.firstVariant), nameOf(&kind)};
+  // The cat gods call each other by names that no bestiary knows.
+  const std::string own = "speaker." + std::string(kind.name.text());
+  if (hasText(own) && !(there && there->nameless)) speaker.name = text(own);
+  return speaker;
+}
+
+Speaker speakerOf(const Line& line) {
+  switch (line.who) {
+    case Line::hero:
+      return speakerOf(Players::PLAYERS[std::size_t(line.playerNo - 1)]);
+    case Line::foe:
+      return speakerOf(line.kinds);
+    case Line::caster:
+      return speakerOf(Skills::user);
+    case Line::victim:
+      return speakerOf(Battle::selectedTarget);
+    case Line::bunny:
+      return {anim::Figure::animal("Bunny"), ""};
+    default:
+      return {};
+  }
+}
+
 }  // namespace
 
 bool speech(Lines group, int index) {
@@ -61,9 +117,9 @@ bool speech(Lines group, int index) {
   Line* line = find(group, index);
   if (!line || line->spoken || !Battle::menu || Game::mode != Game::BATTLE) return false;
   const std::string& words = text(key(group, index));
-  if (words.empty() || words == "-" || (line->hero && !fights(line->hero))) return false;
+  if (words.empty() || words == "-" || (line->playerNo && !fights(line->playerNo))) return false;
   line->spoken = true;
-  Battle::menu->say(words, line->speaker);
+  Battle::menu->say(words, speakerOf(*line));
   return lastSaid = true;
 }
 
@@ -71,7 +127,7 @@ void own(Lines group, int playerNo) {
   auto& there = lines()[int(group)];
   std::vector<int> left;
   for (int i = 0; i < int(there.size()); ++i)
-    if (there[i].hero == playerNo && !there[i].spoken) left.push_back(i);
+    if (there[i].playerNo == playerNo && !there[i].spoken) left.push_back(i);
   if (!left.empty()) speech(group, left[stage::looks.below(int(left.size()))]);
 }
 

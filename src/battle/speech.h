@@ -2,7 +2,15 @@
 #pragma once
 #include <string>
 
+#include "anim/figure.h"
 #include "data/script.h"
+
+// Whoever says a line, as he looks now.
+struct Speaker {
+  anim::Figure figure;
+  std::string name;
+  bool hero = false;
+};
 
 namespace Text {
 

@@ -38,6 +38,7 @@ void startBattle() {
   }
   Global::endlessBattle = foes == &battles::endlessMarathon();
   if (Global::endlessBattle) Global::endlessBattleWave = 0;
+  Global::spawnFlag = false;
   mode = BATTLE;
   Battle::init(background);
   if (foes) Battle::foeWaves = *foes;

@@ -340,6 +340,6 @@ void BattleMenu::hideInfoBubbles() {
 
 // ---------------------------------------------------------------- speech
 
-void BattleMenu::say(const std::string& line, const std::string& speaker) { speechBox->say(line, speaker); }
+void BattleMenu::say(const std::string& words, const Speaker& speaker) { speechBox->say(words, speaker); }
 bool BattleMenu::speaking() const { return speechBox->busy(); }
 void BattleMenu::nextText() { speechBox->nextText(); }

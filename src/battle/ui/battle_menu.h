@@ -18,6 +18,7 @@ class IconPanel;
 class PlayerArrow;
 class SpeechBox;
 struct Equip;
+struct Speaker;
 
 class BattleMenu : public stage::Clip {
  public:
@@ -60,7 +61,7 @@ class BattleMenu : public stage::Clip {
   void hideInfoBubbles();
 
   // The speech box: it holds the battle until the last line is closed.
-  void say(const std::string& line, const std::string& speaker);
+  void say(const std::string& words, const Speaker& speaker);
   bool speaking() const;
   void nextText();
 

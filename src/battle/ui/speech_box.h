@@ -3,14 +3,13 @@
 #include <deque>
 #include <string>
 
-#include "anim/figure.h"
+#include "battle/speech.h"
 #include "battle/ui/popup.h"
 
 class SpeechBox : public Popup {
  public:
   SpeechBox();
-  // `speaker` as in content/speakers.tsv.
-  void say(const std::string& line, const std::string& speaker);
+  void say(const std::string& words, const Speaker& speaker);
   bool busy() const { return !lines.empty(); }
   void nextText();
   void clear();
@@ -18,9 +17,8 @@ class SpeechBox : public Popup {
 
  private:
   struct Line {
-    std::string words, name;
-    anim::Figure figure;
-    bool hero = false;
+    std::string words;
+    Speaker speaker;
   };
   std::deque<Line> lines;
 };

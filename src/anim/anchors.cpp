@@ -5,8 +5,8 @@
 #include "anim/svg.h"
 #include "stage/content.h"
 
-static std::array<stage::Point, 5> read(const std::string& clip) {
-  std::array<stage::Point, 5> points{{{0, 0}, {0, 0}, {0, -55}, {0, -60}, {0, -125}}};
+static std::array<stage::Point, 6> read(const std::string& clip) {
+  std::array<stage::Point, 6> points{{{0, 0}, {0, 0}, {0, -55}, {0, -60}, {0, -125}, {0, -55}}};
   for (const char* folder : {"figures/foes/", "figures/heroes/"}) {
     const std::string file = folder + clip + ".svg";
     if (!stage::hasContent(file)) continue;
@@ -18,8 +18,8 @@ static std::array<stage::Point, 5> read(const std::string& clip) {
   return points;
 }
 
-const std::array<stage::Point, 5>& figureAnchors(const std::string& clip) {
-  static std::map<std::string, std::array<stage::Point, 5>> known;
+const std::array<stage::Point, 6>& figureAnchors(const std::string& clip) {
+  static std::map<std::string, std::array<stage::Point, 6>> known;
   auto found = known.find(clip);
   if (found == known.end()) found = known.emplace(clip, read(clip)).first;
   return found->second;

@@ -92,6 +92,11 @@ Motion::Place Motion::place(int frame) const {
   return now;
 }
 
+int Motion::nextBlow(int frame) const {
+  auto next = std::lower_bound(struck.begin(), struck.end(), frame);
+  return next == struck.end() ? -1 : *next;
+}
+
 double Motion::leaving(int frame) const {
   return std::clamp(double(frame - outFrom) / std::max(1, last - 1 - outFrom), 0.0, 1.0);
 }
@@ -99,7 +104,7 @@ double Motion::leaving(int frame) const {
 // Blows are struck, thrown, shot or cast; some run to whom they hit, and home again.
 void Motion::fight(const Timeline& timeline, bool hero) {
   kind = MOVE;
-  std::vector<int> blows, shots;
+  std::vector<int> shots;
   bool back = false,
        spell = starts(label, "magic") || starts(label, "special") || label == "summon" || label == "charge";
   const bool throws = starts(label, "itempass") || starts(label, "itemthrow");
@@ -116,11 +121,11 @@ void Motion::fight(const Timeline& timeline, bool hero) {
       }
       if (step.op == Op::bow && step.has(0) && step.values[0].terms[0].number == 1) shots.push_back(frame);
       if (step.op != Op::call && step.op != Op::cast) continue;
-      if (blows.empty() || blows.back() != frame) blows.push_back(frame);
+      if (struck.empty() || struck.back() != frame) struck.push_back(frame);
       if (step.op == Op::cast || step.name.text() == "castSpell") spell = spell || !hero || !starts(label, "shoot");
     }
   }
-  if (!shots.empty()) blows = shots;  // the arrow leaves the bow before it lands
+  std::vector<int> blows = shots.empty() ? struck : shots;  // the arrow leaves the bow before it lands
   // Who carries a bow or a gun doesn't bump into anybody with it.
   aims = label == "attack" && !ways.empty() && (timeline.name == Name("Vuza") || timeline.name == Name("Zeviz"));
   const std::string_view pose = throws                                            ? "throw"
@@ -151,12 +156,12 @@ void Motion::fight(const Timeline& timeline, bool hero) {
   // The ways and the blows, in the order in which they come.
   std::size_t way = 0;
   int done = first - 1;  // the frame up to which everything is told
-  bool struck = false;
+  bool began = false;
   key(first, "", 0);
   auto go = [&](int until) {
     for (; way < ways.size() && ways[way].first <= until; ++way) {
       const auto& [from, to, home, leap] = ways[way];
-      key(std::max(done + 1, from - 5), struck ? pose : "", struck ? 0.8 : 0);
+      key(std::max(done + 1, from - 5), began ? pose : "", began ? 0.8 : 0);
       key(from, home ? "back" : "dash", 0);
       key(to, home ? "back" : "dash", 1);
       done = to;
@@ -167,7 +172,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     go(blow);
     const int room = blow - done;
     if (room > 12) {  // time to aim, or to gather strength
-      key(std::max(done + 1, blow - 40), struck ? pose : "", struck ? 0.8 : 0);
+      key(std::max(done + 1, blow - 40), began ? pose : "", began ? 0.8 : 0);
       key(std::max(done + 8, blow - 30), pose, ready);
       for (int at = std::max(done + 8, blow - 30) + 8; at < blow - 6; at += 8)
         key(at, pose, ready - (at / 8 % 2 ? 0.03 : 0));
@@ -178,7 +183,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     key(blow, pose, lands);
     key(blow + hold, pose, lands + 0.03 * hold);
     done = blow + hold;
-    struck = true;
+    began = true;
   }
   go(last);
   const bool home = !ways.empty() && ways.back().back && done == ways.back().last;

@@ -28,6 +28,7 @@ class Motion {
   bool aims = false;                                    // at arm's length, with a bow or a gun
   int casts = -1;                                       // the frame on which a spell leaves its caster
   bool gathers() const { return casts - first >= 10; }  // strength, until then
+  int nextBlow(int frame) const;                        // from this frame on; -1 if none comes
   Pose at(int frame) const;
   double progress(int frame) const { return last > first ? double(frame - first) / (last - first) : 0; }
   // Whether it goes to its target by itself. How far it is on its way then: 0 at home, 1 there; and how high, 0 to 1.
@@ -51,6 +52,7 @@ class Motion {
     bool back, leap;  // in one long step
   };
   std::vector<Key> keys;
+  std::vector<int> struck;  // the frames on which blows land
   std::vector<Way> ways;
   void key(int frame, std::string_view pose, double at);
   void through(std::string_view pose);

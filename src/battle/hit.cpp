@@ -204,10 +204,7 @@ int Target::takeHit(DamageObject& hit) {
   int style = DamageNumber::DAMAGE;
   bool shown = false;
   lastAttacker = hit.sender;
-  if (graphic) {
-    graphic->struckBy = hit.element;
-    if (hit.sender) graphic->seeShot(*hit.sender, hit.statusOnly || hit.type != Stats::ATTACK);
-  }
+  if (graphic) graphic->struckBy = hit.element;
   const bool wasFrozen = has(Status::FREEZE);
   auto rolls = [](double chance) { return stage::rules.part() < chance; };
 

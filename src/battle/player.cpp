@@ -437,6 +437,10 @@ double revengeDamage(const Player& hero, const Spell& skill) {
 
 }  // namespace
 
+bool Player::isHitStep(std::string_view name) {
+  return std::any_of(std::begin(hitSteps), std::end(hitSteps), [&](const HitStep& step) { return step.name == name; });
+}
+
 bool Player::hitStep(const std::string& name, int stage) {
   if (playerNo == 3 && name == "unloadd2") return buff(Stats::ATTACK, -50), true;
   if (playerNo == 3 && name == "charge") return Skills::giveStatus(this, Status::CHARGE, 3), true;

@@ -67,6 +67,7 @@ class Player : public Target, public HeroKit {
   void buffMP();
   // The hit steps that only this hero's clip calls: "quickslash", "legend(2)" ... false if it has no such step.
   bool hitStep(const std::string& step, int stage);
+  static bool isHitStep(std::string_view step);
 
   // The limit gauge.
   void addLimit(int damage) override;

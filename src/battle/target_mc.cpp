@@ -47,8 +47,8 @@ TargetMC::TargetMC(const Timeline& shown, Target& combatant)
 }
 
 bool TargetMC::isHero() const { return self->isPlayer; }
-double TargetMC::getX(int anchor) const { return figureAnchors(name)[std::clamp(anchor, 1, 4)].x * scaleX + x; }
-double TargetMC::getY(int anchor) const { return figureAnchors(name)[std::clamp(anchor, 1, 4)].y * scaleY + y; }
+double TargetMC::getX(int anchor) const { return figureAnchors(name)[std::clamp(anchor, 1, 5)].x * scaleX + x; }
+double TargetMC::getY(int anchor) const { return figureAnchors(name)[std::clamp(anchor, 1, 5)].y * scaleY + y; }
 
 // ---------------------------------------------------------------- motions
 
@@ -78,6 +78,7 @@ void TargetMC::init() {
 void TargetMC::animate(std::string_view label) {
   busy = true;
   resting = false;
+  shotFor = 0;
   if (self->statusDisplay) self->statusDisplay->visible = false;
   lastAnim = label;
   if (label.starts_with("hit") || label == "defhit" || label == "freeze" || label == self->dieAnim) {
@@ -92,6 +93,11 @@ void TargetMC::animate(std::string_view label) {
   // A body without this motion lets the battle go on.
   if (label == self->dieAnim) dead();
   else k();
+}
+
+void TargetMC::script() {
+  TimelineClip::script();
+  if (busy && Battle::stage) shootAhead();
 }
 
 void TargetMC::k() {
@@ -154,41 +160,72 @@ void TargetMC::show(Mark& mark, const std::string& effect) {
   mark.since = stage::ticks();
 }
 
-void TargetMC::seeShot(const Target& by, bool magic) {
-  const TargetMC* sender = by.graphic.get();
-  // Spells have pictures of their own; whoever ran here needs none.
-  if (!sender || sender == this || !Battle::stage->spellMCs.empty() || std::abs(sender->x - sender->ox) > 60) return;
-  if (!BodyView::strikesFromAfar(*sender)) return;
-  const bool plain = struckBy == Element::NONE;
-  std::string own = "shot-" + std::string(sender->name);
-  for (char& letter : own) letter = char(std::tolower(letter));
-  if (!anim::EffectArt::find(own) || (magic && !plain))
-    own = magic && plain ? "shot-magic" : "shot-" + std::string(::value(struckBy));
-  Shot& shot = shots[nextShot++ % shots.size()];
-  show(shot, own);
-  shot.from = {sender->getX(2), sender->getY(2)};
-}
-
-// What the spell is made of that leaves its caster on this frame, as far as that is decided.
-Element::Id TargetMC::elementCast(int frame) const {
-  auto madeOf = [](const Spell* spell) { return spell ? spell->element : Element::NONE; };
-  if (isHero()) {
-    const Element::Id element = madeOf(Battle::selectedSkill.spell);
-    const Equip* weapon = static_cast<Player*>(self)->weapon;
-    return element == Element::WEAPON && weapon ? weapon->element : element;
-  }
+// What the blow on this frame does, as far as that is decided.
+TargetMC::Blow TargetMC::blowOn(int frame) const {
+  Blow blow;
   const Script* script = timeline.at(frame);
-  for (const Step& call : script ? *script : Script{}) {
+  if (!script) return blow;
+  if (isHero()) {
+    const Spell* spell = Battle::selectedSkill.spell;
+    if (!spell) return blow;
+    const Equip* weapon = static_cast<Player*>(self)->weapon;
+    blow.element = spell->element == Element::WEAPON && weapon ? weapon->element : spell->element;
+    blow.magic = spell->statusOnly || spell->type != Stats::ATTACK;
+    blow.reach = spell->target;
+    blow.sent = std::any_of(script->begin(), script->end(), [&](const Step& step) {
+      return step.op == Op::call && (step.name == Name("castSpell") ? !spell->MC : Player::isHitStep(step.name.text()));
+    });
+    return blow;
+  }
+  for (const Step& call : *script) {
     const auto* routine = call.op == Op::call ? static_cast<Foe*>(self)->kind.routine(call.name) : nullptr;
     if (!routine) continue;
     for (const Step& step : routine->script) {
-      if (!step.hit.empty() && step.hit.front().element != Element::NONE) return step.hit.front().element;
-      if (step.op != Op::cast || step.names.size() != 1) continue;
-      for (const Spell& spell : Spells::all())
-        if (spell.MC == step.names.front()) return spell.element;
+      if (step.op == Op::reach) blow.reach = Target::Kind(step.id);
+      if (step.op == Op::pound) blow = {Element::EARTH, Target::ALL_ENEMY, false, true};
+      if (step.op == Op::slime || step.op == Op::slime2) blow.sent = true;
+      if (!step.hit.empty()) {
+        const HitWords& hit = step.hit.front();
+        blow.sent = true, blow.magic = step.op == Op::magic || hit.statusOnly || hit.type != Stats::ATTACK;
+        blow.element = hit.element;
+      }
+      if (step.op == Op::cast && step.names.size() == 1)
+        for (const Spell& spell : Spells::all())
+          if (spell.MC == step.names.front()) blow.element = spell.element;
+      if (blow.element != Element::NONE) return blow;
     }
   }
-  return Element::NONE;
+  return blow;
+}
+
+// Whoever strikes from his place lets something fly there a moment earlier, so that it arrives with the blow.
+void TargetMC::shootAhead() {
+  constexpr int flight = 4;
+  const int next = anim::Motion::of(timeline, frame()).nextBlow(frame());
+  if (next < 0 || next == shotFor || frame() < next - flight) return;
+  shotFor = next;
+  // Spells have pictures of their own; whoever ran here needs none.
+  if (!Battle::stage->spellMCs.empty() || std::abs(x - ox) > 60 || !BodyView::strikesFromAfar(*this)) return;
+  const Blow blow = blowOn(next);
+  if (!blow.sent) return;
+  auto shootAt = [&](const Target* target) {
+    if (target && target != self && !target->dead && target->graphic) target->graphic->seeShot(*this, blow);
+  };
+  if (blow.reach == Target::ONE_ENEMY || blow.reach == Target::ONE_ANY) return shootAt(Battle::selectedTarget);
+  if (blow.reach != Target::ALL_ENEMY && blow.reach != Target::CENTER_ENEMY) return;
+  if (isHero()) std::for_each(Battle::foes.begin(), Battle::foes.end(), shootAt);
+  else std::for_each(Battle::players.begin(), Battle::players.end(), shootAt);
+}
+
+void TargetMC::seeShot(const TargetMC& by, const Blow& blow) {
+  const bool plain = blow.element == Element::NONE;
+  std::string own = "shot-" + std::string(by.name);
+  for (char& letter : own) letter = char(std::tolower(letter));
+  if (!anim::EffectArt::find(own) || (blow.magic && !plain))
+    own = blow.magic && plain ? "shot-magic" : "shot-" + std::string(::value(blow.element));
+  Shot& shot = shots[nextShot++ % shots.size()];
+  show(shot, own);
+  shot.from = {by.getX(5), by.getY(5)};
 }
 
 // What gathers round whoever is about to cast a spell.
@@ -196,7 +233,7 @@ void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer)
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
   const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
   if (!motion.gathers() || part >= 1) return;
-  const anim::EffectArt* art = anim::EffectArt::find("charge-" + std::string(::value(elementCast(motion.casts))));
+  const anim::EffectArt* art = anim::EffectArt::find("charge-" + std::string(::value(blowOn(motion.casts).element)));
   if (!art) art = anim::EffectArt::find("charge-none");
   if (!art) return;
   anim::EffectScene scene;

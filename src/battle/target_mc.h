@@ -36,7 +36,8 @@ class TargetMC : public TimelineClip {
   void swap();
   void resetXY() { x = ox, y = oy; }
 
-  // Where an anchor is on the battle stage: 1 the foot, 2 the body, 3 the marker, 4 above the head.
+  // Where an anchor is on the battle stage: 1 the foot, 2 the body, 3 the marker, 4 above the head, 5 its mouth or
+  // hand.
   double getX(int anchor) const;
   double getY(int anchor) const;
 
@@ -46,8 +47,7 @@ class TargetMC : public TimelineClip {
 
   Target* owner() const override { return self; }
   bool isHero() const;
-  // Something flies here from somebody who strikes from his place; `magic` if it isn't a blow.
-  void seeShot(const Target& by, bool magic);
+  void script() override;
   void draw(stage::Canvas& canvas) const override;
 
  protected:
@@ -72,7 +72,16 @@ class TargetMC : public TimelineClip {
   std::array<Shot, 6> shots;  // the last ones
   std::size_t nextShot = 0;
   void show(Mark& mark, const std::string& effect);
-  Element::Id elementCast(int frame) const;
+  struct Blow {
+    Element::Id element = Element::NONE;
+    TargetKinds::Kind reach = TargetKinds::ONE_ENEMY;
+    bool magic = false;
+    bool sent = false;  // by the body itself, not by a spell's clip
+  };
+  Blow blowOn(int frame) const;
+  void shootAhead();
+  void seeShot(const TargetMC& by, const Blow& blow);  // something flies here from him
+  int shotFor = 0;                                     // the last blow for which that was done
   void drawFood(stage::Canvas& canvas) const;
   void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();

@@ -15,6 +15,7 @@
 #include "stage/store.h"
 #include "state/medals.h"
 #include "state/options.h"
+#include "state/progress.h"
 #include "state/wrapper.h"
 
 namespace {
@@ -48,6 +49,7 @@ struct FreshStart : testing::EmptyTestEventListener {
     Settings::reset();
     stage::setNow(0);
     Options::clearCheats();
+    SaveData::endlessBattlesScore = 0;
     Medals::resetMedals();
     Main::start();
     static const stage::Json options = Options::record();

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <set>
+
 #include "battle/battle.h"
 #include "data/foe_kinds.h"
 #include "pilot/pilot.h"
@@ -122,20 +125,27 @@ TEST_F(Title, ANewGameKnowsNothingOfTheLast) {
 
 TEST_F(Title, SavesTravelAsFiles) {
   begin();
-  play(
-      "newgame\nread\ndebug money\nmap 15\nwait 30\npress mapMenu.strip.save\nwait 2\npress backup\nwait 5\nshot "
-      "/dev/null\npress question.ok");
-  const std::string path = SaveData::exportFolder() + "/" + SaveData::exportName;
-  auto text = stage::readFile(path);
-  ASSERT_TRUE(text);
+  const std::string exporting = "\nwait 30\npress mapMenu.strip.save\nwait 2\npress backup\nwait 5\npress question.ok";
+  play("language 1\nnewgame\nread\nparty Vuza:12\ndebug money\nmap 15" + exporting);
+  play("debug money\nmap 9\nread" + exporting);
+  // Each has a file of its own, and its name tells how far one has come.
+  std::set<std::string> names;
+  for (auto& file : std::filesystem::directory_iterator(SaveData::exportFolder()))
+    if (file.path().extension() == ".meow") names.insert(file.path().filename());
+  ASSERT_EQ(names.size(), 2u);
+  EXPECT_TRUE(names.begin()->starts_with("Valdrune 4, level 12, 20")) << *names.begin();
+
   begin();
   play(
-      "page continue\npress backup\nwait 3\npress question.file1\nwait 20\nexpect Maps.screen=15\nexpect "
-      "SaveData.money=100200");
-  stage::writeFile(path, text->substr(0, text->size() / 2));
+      "page continue\npress backup\nwait 3\npress question.file1\nwait 20\nexpect Maps.screen=9\nexpect "
+      "SaveData.money=200200");
+  begin();
+  const std::string path = SaveData::exportFolder() + "/" + *names.begin();
+  stage::writeFile(path, stage::readFile(path)->substr(0, 5000));
   play(
       "page continue\npress backup\nwait 3\npress question.file1\nwait 3\npress question.ok\nexpect "
       "SaveData.money=200");
+  for (auto& name : names) std::filesystem::remove(SaveData::exportFolder() + "/" + name);
 }
 
 TEST_F(Title, RestsInTheBackground) {

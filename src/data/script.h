@@ -257,9 +257,9 @@ enum class Op : std::uint8_t {
 
   // Foes.
   play,      // the outcome of r; with a [name]: that label, at once
-  hit,       // [hit] basicFoeAttack: whole numbers
-  magic,     // [hit] basicFoeMagic: whole numbers
-  custom,    // [hit] customFoeAttack; the damage dealt is kept in `ask`, if there is one
+  hit,       // [hit] a blow in whole numbers
+  magic,     // [hit] the same as a magic blow
+  custom,    // [hit] a blow with any values; the damage dealt is kept in `ask`, if there is one
   slime,     // Skills.slimeAttack
   slime2,    // Skills.slimeAttack2
   pound,     // [v0]

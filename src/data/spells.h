@@ -114,7 +114,7 @@ void verifySkills();
 
 // What the battle and the options know.
 inline bool heroActs = true;         // the present user of skills is a hero
-inline int bonusDamage = 0;          // Battle.bonusSpellFlag: replaces the damage of the next hit that is asked for
+inline int bonusDamage = 0;          // replaces the damage of the next hit that is asked for
 inline bool learnAllSkills = false;  // the cheat of that name
 inline bool debugAllSpells = false;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <ctime>
 #include <filesystem>
 
@@ -13,6 +14,7 @@
 #include "shell/main_menu.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "state/options.h"
 #include "world/painter.h"
 
 using stage::Box;
@@ -98,6 +100,11 @@ class Splash : public Clip {
 
 }  // namespace
 
+void Dots::draw(Canvas& canvas) const {
+  for (int i = 0; i < 3; ++i)
+    kit::draw(canvas, "stud", 24 * i - 34, -10 - std::max(0.0, std::sin((frame() / 5.0 - i) * 3.14159 / 3)) * 10);
+}
+
 SaveMenu::SaveMenu(std::function<void(int)> load) : Clip("saveMenu"), load_(std::move(load)) { init(); }
 
 void SaveMenu::init() {
@@ -132,13 +139,20 @@ void SaveMenu::selectFile(int slot) {
 
 void SaveMenu::saveFile(int slot) {
   stage::settle();  // it isn't to be overwritten at once
+  if (!Options::enableStores) {
+    busy = true;
+    removeChildren();
+    auto& dots = make<Dots>();
+    dots.x = width / 2, dots.y = height / 2;
+  }
   SaveData::saveGame(SaveData::nameOf(slot), [menu = stage::Link<SaveMenu>(this), slot](bool saved) {
+    busy = false;
     if (!menu) return;
+    menu->init();
     if (!saved) {
       Question::tell(*menu->parent(), text("save.failed"));
       return;
     }
-    menu->init();
     auto& splash = menu->make<Splash>();
     splash.x = pitchX * ((slot - 1) % 4) + wide / 2, splash.y = pitchY * ((slot - 1) / 4) + 60;
   });
@@ -146,8 +160,11 @@ void SaveMenu::saveFile(int slot) {
 
 void SaveMenu::selectDelete(int slot) {
   Question::ask(*parent(), text("save.deleteAsk"), [this, slot] {
-    SaveData::deleteGame(slot);
-    init();
+    SaveData::deleteGame(slot, [menu = stage::Link<SaveMenu>(this)](bool deleted) {
+      if (!menu) return;
+      menu->init();
+      if (!deleted) Question::tell(*menu->parent(), text("save.notDeleted"));
+    });
   });
 }
 
@@ -173,8 +190,9 @@ void SaveMenu::load(Clip& page, const std::string& path) {
   if (!words || !MainMenu::beginWith(*words)) Question::tell(page, text("save.unusable"));
 }
 
-void SaveMenu::chooseFile(Clip& page) {
+void SaveMenu::chooseFile(Clip& page, std::size_t from) {
   namespace files = std::filesystem;
+  constexpr std::size_t atOnce = 6;
   std::vector<std::pair<files::file_time_type, files::path>> found;
   for (auto& folder : SaveData::importFolders()) {
     std::error_code none;
@@ -186,11 +204,14 @@ void SaveMenu::chooseFile(Clip& page) {
     Question::tell(page, text("save.noFiles", {SaveData::exportFolder()}));
     return;
   }
-  found.resize(std::min<std::size_t>(found.size(), 6));
   std::vector<Question::Choice> choices;
-  for (auto& [time, path] : found)
-    choices.push_back({"file" + std::to_string(choices.size() + 1), path.filename().string() + "   " + dateOf(time),
-                       "blue", [&page, path = path.string()] { load(page, path); }});
+  for (std::size_t i = from; i < std::min(found.size(), from + atOnce); ++i)
+    choices.push_back({"file" + std::to_string(i - from + 1),
+                       SaveData::captionOf(found[i].second) + "   " + dateOf(found[i].first), "blue",
+                       [&page, path = found[i].second.string()] { load(page, path); }});
+  if (found.size() > atOnce)
+    choices.push_back({"more", ">", "teal",
+                       [&page, next = from + atOnce < found.size() ? from + atOnce : 0] { chooseFile(page, next); }});
   choices.push_back({"cancel", text("word.cancel"), "red", {}});
-  page.make<Question>(text("title.loadBackup"), "", choices);
+  page.make<Question>(text("title.loadBackup"), "", choices, 560);
 }

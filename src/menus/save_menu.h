@@ -1,11 +1,19 @@
 // The eight saves: seven files and the autosave, each with a picture of where it was made. On the title one is loaded,
-// in the field one is written.
+// in the field one is written. Where somebody else keeps them, the slots are gone until he has said that a save is
+// safe.
 #pragma once
 #include <functional>
 #include <string>
 
 #include "stage/clip.h"
 #include "stage/json.h"
+
+// Three dots that take turns while one waits.
+class Dots : public stage::Clip {
+ public:
+  Dots() : Clip("dots") { frames = 60; }
+  void draw(stage::Canvas& canvas) const override;
+};
 
 class SaveMenu : public stage::Clip {
  public:
@@ -18,9 +26,10 @@ class SaveMenu : public stage::Clip {
   void selectFile(int slot);
   void saveFile(int slot);
   void selectDelete(int slot);
+  static inline bool busy = false;  // a save isn't safe yet: the page stays open
 
-  // Saves that were carried here as files: the newest first.
-  static void chooseFile(stage::Clip& page);
+  // Saves that were carried here as files: the newest first, a few at a time.
+  static void chooseFile(stage::Clip& page, std::size_t from = 0);
   static void load(stage::Clip& page, const std::string& path);
   // Writes one, and tells where it lies.
   static void exportFile(stage::Clip& page);

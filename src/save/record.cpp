@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "battle/battle.h"
 #include "battle/player.h"
@@ -28,7 +27,7 @@ using stage::Json;
 namespace SaveData {
 namespace {
 
-constexpr int most = std::numeric_limits<int>::max(), mostLevel = 99;
+constexpr int most = moneyMax, mostLevel = 99;  // of whatever is counted; one more is still a number
 
 // Goes through a record from its first value to its last. What is said about a value here holds for writing it, for
 // testing it and for taking it over, so that the three can't disagree.

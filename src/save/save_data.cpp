@@ -2,10 +2,14 @@
 
 #include <glib.h>
 
+#include <ctime>
+
 #include "battle/battle.h"
+#include "battle/player.h"
 #include "battle/speech.h"
 #include "data/constants.h"
 #include "data/items.h"
+#include "data/texts.h"
 #include "save/record.h"
 #include "shell/main_menu.h"
 #include "stage/digest.h"
@@ -65,16 +69,23 @@ void saveGame(const std::string& name, Saved saved) {
   if (automatic && playTime <= playTimeAtLoad + 120) return;
   if (!automatic) MapMenu::completeTip(3);
   Json record = writeRecord(!automatic);
-  Wrapper::sendSave(name, record);
-  if (!Options::enableStores) {
-    if (Json* there = listed(name)) *there = std::move(record);
-    if (saved) saved(true);
-    return;
-  }
-  stage::writeStore("VDR4" + name, Json::object({{"savedata", std::move(record)}}), [name, saved](bool done) {
+  auto told = [name, saved](bool done) {
     if (!done) stage::log(name, " couldn't be written; what was saved before is still there");
     if (saved) saved(done);
-  });
+  };
+  if (!Options::enableStores)
+    return Wrapper::sendSave(name, record, [name, record, told](bool done) {
+      if (done) keepGame(name, record);
+      told(done);
+    });
+  Wrapper::sendSave(name, record);
+  keepGame(name, record, told);
+}
+
+void keepGame(const std::string& name, const Json& record, Saved saved) {
+  if (Options::enableStores)
+    return stage::writeStore("VDR4" + name, Json::object({{"savedata", record}}), std::move(saved));
+  if (Json* there = listed(name)) *there = record;
 }
 
 Json savedGame(const std::string& name) {
@@ -82,10 +93,10 @@ Json savedGame(const std::string& name) {
   return there && there->has("spellLevels") ? *there : stage::readStore("VDR4" + name)["savedata"];
 }
 
-void deleteGame(int slot) {
+void deleteGame(int slot, Saved deleted) {
   saveDataList[std::size_t(slot)] = {};
-  stage::deleteStore("VDR4" + nameOf(slot));
   Wrapper::sendMessage("deleteMeow", {nameOf(slot) + ".meow"});
+  stage::deleteStore("VDR4" + nameOf(slot), std::move(deleted));
 }
 
 bool loadGame(const Json& record) {
@@ -111,16 +122,33 @@ std::vector<std::string> importFolders() {
   return folders;
 }
 
+std::string captionOf(const std::string& path) {
+  constexpr int longest = 40;  // letters
+  const std::string stem = path.substr(path.rfind('/') + 1, path.rfind('.') - path.rfind('/') - 1);
+  char* readable = g_filename_display_name(stem.c_str());
+  const bool cut = g_utf8_strlen(readable, -1) > longest;
+  const std::string caption(readable,
+                            g_utf8_offset_to_pointer(readable, cut ? longest - 1 : g_utf8_strlen(readable, -1)));
+  g_free(readable);
+  return cut ? caption + "…" : caption;
+}
+
 void exportGame(std::function<void(const std::string&)> saved) {
   MapMenu::completeTip(3);
   Json record = writeRecord(true);
   record.set("medals", Medals::sendMedals());
   record.set("score", endlessBattlesScore);
-  std::string path = exportFolder() + "/" + exportName;
-  stage::writeFile(path, encode(record), [path, saved](bool done) {
-    if (!done) stage::log("ERROR: VDR4 does not have permission to create files. Is incognito mode on?");
-    saved(done ? path : "");
-  });
+  int level = 1;
+  for (const Player* hero : Game::party) level = std::max(level, int(hero->level));
+  const std::time_t now = std::time(nullptr);
+  char today[20];
+  std::strftime(today, sizeof today, "%Y-%m-%d", std::localtime(&now));
+  stage::writeNewFile(exportFolder(), text("save.exportName", {std::to_string(level), today}), ".meow", encode(record),
+                      [saved](const std::string& path) {
+                        if (path.empty())
+                          stage::log("ERROR: VDR4 does not have permission to create files. Is incognito mode on?");
+                        saved(path);
+                      });
 }
 
 std::string encode(const Json& record) { return stage::toBase64(record.write()); }

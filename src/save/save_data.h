@@ -28,16 +28,18 @@ void saveGame(const std::string& name = "autosave", Saved saved = {});
 stage::Json savedGame(const std::string& name);
 // Saves by slot that are kept elsewhere, while the game has no stores of its own (Options::enableStores).
 inline std::array<stage::Json, 9> saveDataList;
-void deleteGame(int slot);
+// Puts a record where the game's saves are, as it is.
+void keepGame(const std::string& name, const stage::Json& record, Saved saved = {});
+void deleteGame(int slot, Saved deleted = {});
 // The game becomes the one that was saved; it must have been begun anew. False, and nothing changed, if the record
 // lacks something.
 bool loadGame(const stage::Json& record);
 
-// Files for friends, other machines and safe places hold the medals, too.
-inline const std::string exportName = "XCG8uoayac.meow";
+// Files for friends, other machines and safe places hold the medals, too. Their names tell how far one has come.
 std::string exportFolder();
-std::vector<std::string> importFolders();  // where a player would put one
-// saved("") if it couldn't be written, else the file's path.
+std::vector<std::string> importFolders();        // where a player would put one
+std::string captionOf(const std::string& path);  // a name of any length, from any program, as a list can show it
+// Always a new file. saved("") if it couldn't be written, else its path.
 void exportGame(std::function<void(const std::string&)> saved);
 
 // Records as the text that leaves the game, and back: nothing if it isn't one.

@@ -1,10 +1,11 @@
 #include "shell/main.h"
 
-#include "anim/figure.h"
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "battle/speech.h"
 #include "data/catalogue.h"
+#include "data/foe_kinds.h"
+#include "interface/icon.h"
 #include "interface/panels.h"
 #include "interface/question.h"
 #include "menus/save_menu.h"
@@ -90,6 +91,15 @@ static void wake() {
   stage::setStill(false);
 }
 
+// The window's own button throws away as much as "Quit" does, so it asks first. Who presses it again means it.
+static void close() {
+  if (Game::mode == Game::MAIN_MENU || stage::root().find("question.close")) return stage::leave();
+  stage::setStill(false);  // a game in the background has to show the question, too
+  stage::root().make<Question>("", text("quit.closeAsk"),
+                               std::vector<Question::Choice>{{"close", text("quit.yes"), "red", stage::leave},
+                                                             {"no", text("quit.no"), "gold", {}}});
+}
+
 void play() {
   start();
   showIntro = true;
@@ -99,9 +109,9 @@ void play() {
   stage::Canvas glove;
   kit::draw(glove, "cursor", 0, 0);
   stage::setHand(*stage::compose(glove, {-4, -4, 36, 40}), 4, 4);
-  stage::Canvas slime(2);
-  anim::Figure::foe("Slime", 1).drawPortrait(slime, 64);
-  stage::setIcon(*stage::compose(slime, {0, 0, 64, 64}));
+  stage::Canvas slime(2.56);
+  drawFoe(slime, *Foes::find(std::string_view("SlimeGreen")));
+  stage::setIcon(*stage::compose(slime, {0, 0, 50, 50}));
   auto& languages = stage::root().make<LanguageSelect>([] {
     stage::root().find("languageSelect")->remove();
     Wrapper::startGame();
@@ -109,8 +119,13 @@ void play() {
     stage::listen(stage::Input::activate, [](const stage::Input&) { wake(); });
     initMore();
   });
-  if (!stage::hasTypeface()) Question::tell(languages, texts("title.noTypeface")[std::max(1, language())]);
+  if (!stage::hasTypeface()) {  // all but Chinese can be read
+    const auto readable = std::size_t(std::max(1, language()));
+    languages.make<Question>("", texts("title.noTypeface")[readable],
+                             std::vector<Question::Choice>{{"ok", texts("word.ok")[readable], "gold", {}}});
+  }
   steerByKeys();
+  stage::listen(stage::Input::quit, [](const stage::Input&) { close(); });
   stage::listen(stage::Input::drop, [](const stage::Input& dropped) {
     if (auto* title = stage::root().find("mainMenu")) SaveMenu::load(*title, dropped.key);
   });

@@ -1,6 +1,4 @@
 // The pages behind the title's buttons: medals, options, saves, and the wait for saves that come from elsewhere.
-#include <cmath>
-
 #include "data/texts.h"
 #include "interface/gui.h"
 #include "interface/question.h"
@@ -64,10 +62,14 @@ void saves(MainMenu& menu, Clip& page) {
   }).textSize = 15;
 }
 
-// Three dots that take turns, until the wrapper has sent everything.
+// Until the wrapper has sent everything, or for five seconds.
 class Waiting : public Clip {
  public:
-  explicit Waiting(MainMenu& menu) : Clip("waiting"), menu(menu) { frames = 150; }
+  explicit Waiting(MainMenu& menu) : Clip("waiting"), menu(menu) {
+    frames = 150;
+    auto& dots = make<Dots>();
+    dots.x = 350, dots.y = 260;
+  }
   void script() override {
     if (frame() == 5) Wrapper::loadAllFiles(true);
     if (frame() == 150 || (frame() > 10 && Wrapper::filesComplete)) {
@@ -79,8 +81,6 @@ class Waiting : public Clip {
     auto style = kit::heading(26);
     style.align = stage::TextStyle::centre;
     kit::write(canvas, 350, 200, text("title.loading"), style);
-    for (int i = 0; i < 3; ++i)
-      kit::draw(canvas, "stud", 320 + 24 * i, 250 - std::max(0.0, std::sin((frame() - 5 * i) / 5.0)) * 10);
   }
 
  private:

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "interface/panels.h"
 #include "menus/options_page.h"
 #include "stage/stage.h"
 #include "state/game.h"
@@ -19,7 +20,7 @@ Point middle(const Clip& clip) {
   return clip.toCanvas({clip.hitBox.x + clip.hitBox.width / 2, clip.hitBox.y + clip.hitBox.height / 2});
 }
 
-// All that can be pressed just now. What lies under an open question can't.
+// All that can be pressed just now, what is chosen first. What lies under an open question can't be.
 void collect(const Clip& clip, std::vector<Point>& found) {
   for (auto& child : clip.children()) {
     if (!child->visible || child->name == "minigame") continue;  // idols are for nimble fingers
@@ -27,7 +28,8 @@ void collect(const Clip& clip, std::vector<Point>& found) {
       Point at = middle(*child);
       const Clip* top = stage::touchedAt(at);
       while (top && top != child.get()) top = top->parent();
-      if (top) found.push_back(at);
+      const auto* button = dynamic_cast<const kit::Button*>(child.get());
+      if (top) found.insert(button && button->chosen ? found.begin() : found.end(), at);
     }
     collect(*child, found);
   }
@@ -82,5 +84,8 @@ void steerByKeys() {
     else if (input.key == "down") lead({0, 1});
     else if (input.key == "return" || input.key == "space") press(stage::pointer());
     else if (input.key == "escape") goBack();
+  });
+  stage::listen(Input::rightPress, [](const Input&) {
+    if (Game::mode == Game::MAIN_MENU) goBack();
   });
 }

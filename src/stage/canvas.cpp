@@ -644,6 +644,58 @@ std::vector<Box> Screen::render(const Canvas& canvas) {
   return changes;
 }
 
+// Where a pixel is taken from follows from its place in the whole picture. If it followed from its place in the box,
+// seams would show between neighbouring boxes.
+std::vector<Box> Screen::stretch(const std::vector<Box>& boxes, std::vector<Pixel>& to, int width, int height) const {
+  const double across = double(wide) / width, down = double(high) / height;
+  struct Source {
+    int first, second;
+    unsigned share;  // of the second, in 256
+  };
+  auto source = [](int at, double step, int count) {
+    const double place = std::clamp((at + 0.5) * step - 0.5, 0.0, count - 1.0);
+    const int first = int(place);
+    return Source{first, std::min(first + 1, count - 1), unsigned((place - first) * 256)};
+  };
+  auto mix = [](Pixel a, Pixel b, unsigned share) {
+    const Pixel even = 0xff00ff;
+    return (((a & even) * (256 - share) + (b & even) * share) >> 8 & even) |
+           (((a >> 8 & even) * (256 - share) + (b >> 8 & even) * share) & ~even);
+  };
+  std::vector<Source> columns(static_cast<size_t>(width));
+  for (int x = 0; x < width; ++x) columns[size_t(x)] = source(x, across, wide);
+
+  constexpr int rows = 32;
+  std::vector<Area> parts;
+  std::vector<Box> changed;
+  for (const Box& box : boxes) {  // with the neighbours that are mixed with its edge
+    const Area area{std::max(0, int((box.x - 1) / across)), std::max(0, int((box.y - 1) / down)),
+                    std::min(width, int(std::ceil((box.x + box.width + 1) / across))),
+                    std::min(height, int(std::ceil((box.y + box.height + 1) / down)))};
+    changed.push_back(
+        {double(area.left), double(area.top), double(area.right - area.left), double(area.bottom - area.top)});
+    for (int y = area.top; y < area.bottom; y += rows)
+      parts.push_back({area.left, y, area.right, std::min(area.bottom, y + rows)});
+  }
+  to.resize(size_t(width) * size_t(height));
+  hands()->share(int(parts.size()), [&](int i) {
+    const Area& part = parts[size_t(i)];
+    const int begin = columns[size_t(part.left)].first, end = columns[size_t(part.right - 1)].second + 1;
+    std::vector<Pixel> line(size_t(end - begin));
+    for (int y = part.top; y < part.bottom; ++y) {
+      const Source row = source(y, down, high);
+      const Pixel *above = &image[size_t(row.first) * wide + begin], *below = &image[size_t(row.second) * wide + begin];
+      for (size_t x = 0; x < line.size(); ++x) line[x] = mix(above[x], below[x], row.share);
+      Pixel* out = &to[size_t(y) * width];
+      for (int x = part.left; x < part.right; ++x) {
+        const Source& from = columns[size_t(x)];
+        out[x] = mix(line[size_t(from.first - begin)], line[size_t(from.second - begin)], from.share);
+      }
+    }
+  });
+  return changed;
+}
+
 bool Screen::save(const std::string& png) const {
   auto* data = reinterpret_cast<unsigned char*>(const_cast<Pixel*>(image.data()));
   cairo_surface_t* surface = cairo_image_surface_create_for_data(data, CAIRO_FORMAT_RGB24, wide, high, wide * 4);

@@ -88,6 +88,9 @@ class Screen {
   int width() const { return wide; }
   int height() const { return high; }
   const std::uint32_t* pixels() const { return image.data(); }  // 0xAARRGGBB, rows without gaps
+  // The same picture, `width` x `height` large, for a window of another size: only these boxes of it are made anew in
+  // `to`. Answers where they lie there.
+  std::vector<Box> stretch(const std::vector<Box>& boxes, std::vector<std::uint32_t>& to, int width, int height) const;
   bool save(const std::string& png) const;
 
  private:

@@ -11,6 +11,8 @@ namespace {
 
 const Json nothing;
 constexpr std::size_t deepest = 100;
+// Each new key is looked for among those before it, so that many of them take very long. A save has some hundred.
+constexpr std::size_t mostKeys = 2000;
 
 // Builds the value while the text is read.
 class Builder {
@@ -42,7 +44,7 @@ class Builder {
     if (levels.empty()) result = std::move(value);
     else if (levels.back().value.isArray()) levels.back().value.add(std::move(value));
     else levels.back().value.set(levels.back().key, std::move(value));
-    return true;
+    return levels.empty() || levels.back().value.isArray() || levels.back().value.size() <= mostKeys;
   }
   bool open(Json value) {
     if (levels.size() >= deepest) return false;

@@ -65,7 +65,7 @@ class Json {
 
   bool operator==(const Json&) const = default;
 
-  // Nothing for text that is broken or nested deeper than 100 levels.
+  // Nothing for text that is broken, nested deeper than 100 levels, or with more than 2000 keys in one object.
   static std::optional<Json> parse(std::string_view text);
   // On one line. Infinite numbers become null, and broken letters question marks.
   std::string write() const;

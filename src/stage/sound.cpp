@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
@@ -13,6 +14,7 @@
 #include <mutex>
 #include <set>
 #include <thread>
+#include <utility>
 
 #include "stage/chance.h"
 #include "stage/content.h"
@@ -32,7 +34,7 @@ constexpr float headroom = .7f;  // two heavy hits at once fit beside each other
 // touches it holds the lock.
 struct Mixer {
   std::mutex lock;
-  bool open = false;             // without a sound card nothing is asked of it
+  bool open = false;             // there is a sound card; without one nothing is asked of it
   std::unique_ptr<Track> track;  // none while the sound set is being read, or without one
   std::string_view midi;         // the tune that should play, empty for none
   double from = 0;
@@ -88,10 +90,6 @@ Mixer& mixer() {
   return made;
 }
 
-SDL_AudioDeviceID device = 0;
-std::thread worker;
-std::atomic<bool> closing = false;
-
 void report(const std::string& line) {
   post([line] { log(line); });
 }
@@ -114,31 +112,30 @@ void makeSound(std::size_t number) {
   mixer().sounds[number] = std::move(sound);
 }
 
-// Opens the sound card, fetches the instruments and makes all effects, those first that were already asked for.
-void prepare() {
+bool openDevice(SDL_AudioDeviceID& device) {
   SDL_AudioSpec wanted{};
   wanted.freq = soundRate, wanted.format = AUDIO_F32SYS, wanted.channels = 2, wanted.samples = 1024;
   wanted.callback = [](void*, Uint8* out, int size) {
     mixer().mix(reinterpret_cast<float*>(out), size / int(2 * sizeof(float)));
   };
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return false;
   device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-  if (!device) {
-    report(std::string("MUSIC ERROR: Possible sound devices missing? ") + SDL_GetError());
-    std::lock_guard guard(mixer().lock);
-    mixer().open = false, mixer().asked.clear();
-    return;
-  }
-  SDL_PauseAudioDevice(device, 0);
+  if (device) SDL_PauseAudioDevice(device, 0);
+  else SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  return device;
+}
 
+// Fetches the instruments and makes all effects, those first that were already asked for.
+void prepare() {
   auto track = trackWithInstruments();
   {
     std::lock_guard guard(mixer().lock);
     mixer().track = std::move(track);
     if (mixer().track && !mixer().midi.empty()) mixer().track->play(mixer().midi, mixer().from, mixer().loop);
   }
-  for (std::size_t next = 0; !closing;) {
+  auto& sounds = mixer().sounds;
+  for (std::size_t next = 0;;) {
     std::unique_lock guard(mixer().lock);
-    auto& sounds = mixer().sounds;
     if (!mixer().asked.empty()) {
       const std::size_t number = mixer().asked.front();
       mixer().asked.pop_front();
@@ -153,6 +150,31 @@ void prepare() {
     } else {
       return;
     }
+  }
+}
+
+void listens(bool somebody) {
+  std::lock_guard guard(mixer().lock);
+  mixer().open = somebody;
+  if (!somebody) mixer().voices.clear(), mixer().asked.clear();
+}
+
+// Looks after the sound card as long as the program runs. Each of its answers may take as long as it likes: a sound
+// server that says nothing costs nothing but the sound.
+void keepSounding() {
+  using std::chrono::seconds;
+  SDL_AudioDeviceID device = 0;
+  if (!openDevice(device)) return report(std::string("MUSIC ERROR: Possible sound devices missing? ") + SDL_GetError());
+  listens(true);
+  prepare();
+  for (;;) {
+    std::this_thread::sleep_for(seconds(1));
+    if (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) continue;
+    listens(false);  // the sound server has gone; most come back
+    SDL_CloseAudioDevice(device);
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    while (!openDevice(device)) std::this_thread::sleep_for(seconds(3));
+    listens(true);
   }
 }
 
@@ -176,23 +198,10 @@ int tunesPlayed = 0;
 }  // namespace
 
 void openSound() {
-  if (worker.joinable()) return;
-  if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return log("MUSIC ERROR: Possible sound devices missing? ", SDL_GetError());
+  static bool opened = false;
+  if (std::exchange(opened, true)) return;
   mixer().sounds.resize(effects().size());
-  static const bool closesAtExit = std::atexit(closeSound) == 0;
-  (void)closesAtExit;
-  closing = false, mixer().open = true;
-  worker = std::thread(prepare);
-}
-
-void closeSound() {
-  if (!worker.joinable()) return;
-  closing = true;
-  worker.join();
-  if (device) SDL_CloseAudioDevice(device);
-  device = 0;
-  mixer().open = false, mixer().track.reset(), mixer().voices.clear(), mixer().asked.clear();
-  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  std::thread(keepSounding).detach();
 }
 
 void playSound(const std::string& name) {

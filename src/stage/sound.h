@@ -10,8 +10,8 @@
 namespace stage {
 
 // Opens the sound card, once the window is there. What is missing is logged, and the game goes on without it.
+// It stays open as long as the program runs, which may end without waiting for it.
 void openSound();
-void closeSound();
 
 // An effect by its name: "heal", "30", "element fire". 11 is any strike, 12 any light one. The same name sounds once a
 // tick, and an unknown one is logged.

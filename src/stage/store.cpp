@@ -3,10 +3,13 @@
 #include <fcntl.h>
 #include <gio/gio.h>
 #include <glib/gstdio.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <condition_variable>
 #include <cstdlib>
+#include <ctime>
 #include <deque>
 #include <map>
 #include <mutex>
@@ -58,31 +61,22 @@ void report(const std::string& line) {
 
 // The store as it lies on the disk. One that can't be read is put aside; false if not even that is possible.
 bool readFromDisk(const std::string& name, Json& record) {
+  constexpr std::size_t largest = 16 << 20;  // a thousand times a long game
   const std::string path = pathOf(name);
-  char* found = nullptr;
-  gsize size = 0;
-  GError* error = nullptr;
-  std::string reason = "broken";
-  if (g_file_get_contents(path.c_str(), &found, &size, &error)) {
-    auto parsed = Json::parse({found, size});
-    g_free(found);
-    if (parsed) return record = std::move(*parsed), true;
-  } else {
-    const bool missing = g_error_matches(error, G_FILE_ERROR, G_FILE_ERROR_NOENT);
-    reason = error->message;
-    g_error_free(error);
-    if (missing) return true;
-  }
+  GStatBuf about;
+  if (g_lstat(path.c_str(), &about) && errno == ENOENT) return true;
+  const auto text = readFile(path, largest);
+  if (auto parsed = text ? Json::parse(*text) : std::nullopt) return record = std::move(*parsed), true;
   for (int number = 1; number < 1000; number++) {
     const std::string aside = storeFolder() + "/" + name + ".broken-" + std::to_string(number) + ".json";
     if (g_file_test(aside.c_str(), G_FILE_TEST_EXISTS)) continue;
     if (g_rename(path.c_str(), aside.c_str())) break;
-    report("store " + name + ": " + reason + "; kept as " + aside);
+    report("store " + name + " can't be read; kept as " + aside);
     std::lock_guard guard(shelf().lock);
     shelf().putAside.insert(name);
     return true;
   }
-  report("store " + name + ": " + reason + "; it can't be put aside");
+  report("store " + name + " can't be read, and can't be put aside");
   return false;
 }
 
@@ -107,7 +101,23 @@ bool carryOut(const Job& job) {
   return done;
 }
 
+// A game that is killed while it writes leaves the half-written file beside the store, "NAME.json.AB12CD". What is
+// younger than an hour may be another copy's, at work just now.
+void sweep() {
+  GDir* folder = g_dir_open(storeFolder().c_str(), 0, nullptr);
+  if (!folder) return;
+  while (const char* name = g_dir_read_name(folder)) {
+    const std::string path = storeFolder() + "/" + name;
+    GStatBuf about;
+    if (g_pattern_match_simple("*.json.??????", name) && !g_lstat(path.c_str(), &about) &&
+        about.st_mtime + 3600 < time(nullptr))
+      g_unlink(path.c_str());
+  }
+  g_dir_close(folder);
+}
+
 void writeStores() {
+  sweep();
   std::unique_lock guard(shelf().lock);
   for (;;) {
     shelf().work.wait(guard, [] { return !shelf().jobs.empty(); });
@@ -161,8 +171,8 @@ void writeStore(const std::string& name, const Json& record, std::function<void(
   else if (saved) post([saved = std::move(saved)] { saved(false); });
 }
 
-void deleteStore(const std::string& name) {
-  if (allowed(name)) write({name, {}, {}, 0});
+void deleteStore(const std::string& name, std::function<void(bool)> deleted) {
+  if (allowed(name)) write({name, {}, std::move(deleted), 0});
 }
 
 void finishStores() {
@@ -198,10 +208,20 @@ bool writeFile(const std::string& path, std::string_view text) {
                                   nullptr);
 }
 
-void writeFile(const std::string& path, std::string text, std::function<void(bool)> saved) {
-  std::thread([path, text = std::move(text), saved = std::move(saved), ticket = expect()] {
-    const bool done = writeFile(path, text);
-    answer(ticket, [saved, done] { saved(done); });
+void writeNewFile(const std::string& folder, const std::string& name, const std::string& end, std::string text,
+                  std::function<void(const std::string&)> saved) {
+  std::thread([=, text = std::move(text), ticket = expect()] {
+    g_mkdir_with_parents(folder.c_str(), 0755);
+    std::string path = folder + "/" + name + end;
+    int claim;  // so that nobody else takes the same name
+    for (int number = 2; (claim = g_open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY, 0644)) < 0 && errno == EEXIST;)
+      path = folder + "/" + name + " (" + std::to_string(number++) + ")" + end;
+    if (claim >= 0) close(claim);
+    if (claim < 0 || !writeFile(path, text)) {
+      if (claim >= 0) g_unlink(path.c_str());
+      path.clear();
+    }
+    answer(ticket, [saved, path] { saved(path); });
   }).detach();
 }
 

@@ -17,7 +17,8 @@ Json readStore(const std::string& name);
 bool wasBroken(const std::string& name);
 // saved(true) follows at the start of a later tick when the store is safe, saved(false) when that failed.
 void writeStore(const std::string& name, const Json& record, std::function<void(bool)> saved = {});
-void deleteStore(const std::string& name);
+// The same for deleting: false while the store is still there.
+void deleteStore(const std::string& name, std::function<void(bool)> deleted = {});
 // Waits until everything is on the disk. Leaving the program does it by itself.
 void finishStores();
 
@@ -26,9 +27,11 @@ void storeFolder(const std::string& folder);
 const std::string& storeFolder();
 
 // Files that the player chose, wherever they lie. Nothing if it can't be read or is larger than the limit in bytes.
-std::optional<std::string> readFile(const std::string& path, std::size_t limit = 16 << 20);
+std::optional<std::string> readFile(const std::string& path, std::size_t limit = 1 << 20);
 bool writeFile(const std::string& path, std::string_view text);
-// The same without waiting for the disk: saved(...) follows in a later tick.
-void writeFile(const std::string& path, std::string text, std::function<void(bool)> saved);
+// A new file, without waiting for the disk: "NAME (2).END" if there is a "NAME.END" already, and so on.
+// saved(its path) follows in a later tick, saved("") if it couldn't be written.
+void writeNewFile(const std::string& folder, const std::string& name, const std::string& end, std::string text,
+                  std::function<void(const std::string&)> saved);
 
 }  // namespace stage

@@ -30,8 +30,8 @@ Fit fit() {
   SDL_GetWindowSize(window, &wide, &high);
   Fit f;
   f.scale = std::min(double(wide) / canvasWidth, double(high) / canvasHeight);
-  f.width = int(canvasWidth * f.scale);
-  f.height = int(canvasHeight * f.scale);
+  f.width = std::max(1, int(std::lround(canvasWidth * f.scale)));
+  f.height = std::max(1, int(std::lround(canvasHeight * f.scale)));
   f.left = (wide - f.width) / 2;
   f.top = (high - f.height) / 2;
   return f;
@@ -97,21 +97,24 @@ class View {
 
   void copy(std::vector<Box> changed, const Fit& f) {
     SDL_Surface* surface = SDL_GetWindowSurface(window);
+    if (!surface && !std::exchange(blind, true)) log("nothing can be shown: ", SDL_GetError());
     if (!surface || (changed.empty() && !whole)) return;
-    SDL_Surface* ours =
-        SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(screen->pixels()), screen->width(),
-                                           screen->height(), 32, screen->width() * 4, SDL_PIXELFORMAT_RGB888);
-    if (!ours) return;
+    if (whole) {
+      SDL_FillRect(surface, nullptr, 0);
+      changed = {{0, 0, double(screen->width()), double(screen->height())}};
+    }
     const bool stretched = screen->width() != f.width || screen->height() != f.height;
-    if (whole) SDL_FillRect(surface, nullptr, 0);
-    if (whole || stretched) changed = {{0, 0, double(screen->width()), double(screen->height())}};
+    if (stretched) changed = screen->stretch(changed, large, f.width, f.height);
+    else std::vector<std::uint32_t>().swap(large);
+    const std::uint32_t* pixels = stretched ? large.data() : screen->pixels();
+    SDL_Surface* ours = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(pixels), f.width, f.height, 32,
+                                                           f.width * 4, SDL_PIXELFORMAT_RGB888);
+    if (!ours) return;
     std::vector<SDL_Rect> areas;
     for (const Box& box : changed) {
       SDL_Rect from{int(box.x), int(box.y), int(box.width), int(box.height)};
       SDL_Rect to{from.x + f.left, from.y + f.top, from.w, from.h};
-      if (stretched) to = {f.left, f.top, f.width, f.height};
-      if (!stretched) SDL_BlitSurface(ours, &from, surface, &to);
-      else if (SDL_SoftStretchLinear(ours, &from, surface, &to) != 0) SDL_BlitScaled(ours, &from, surface, &to);
+      SDL_BlitSurface(ours, &from, surface, &to);
       areas.push_back(to);
     }
     SDL_FreeSurface(ours);
@@ -120,16 +123,20 @@ class View {
   }
 
   std::unique_ptr<Screen> screen;
+  std::vector<std::uint32_t> large;  // the screen at the window's size, where that is another one
   double scale = 1;
   bool whole = true;  // the window has lost its picture
   long settled = 0;   // the tick in which its size counts
   int missed = 0;     // ticks without a picture
+  bool blind = false;
 };
 
 std::unique_ptr<View> view;
 
-std::string keyName(SDL_Keycode key) {
-  std::string name = SDL_GetKeyName(key);
+// Letters go by their place, since W, A, S and D steer: a French or Russian keyboard has others there.
+std::string keyName(const SDL_Keysym& key) {
+  const bool letter = key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z;
+  std::string name = letter ? SDL_GetScancodeName(key.scancode) : SDL_GetKeyName(key.sym);
   for (char& letter : name) letter = char(std::tolower(static_cast<unsigned char>(letter)));
   return name;
 }
@@ -143,8 +150,8 @@ void setActive(bool now) {
 
 void handle(const SDL_Event& event) {
   switch (event.type) {
-    case SDL_QUIT:
-      input({Input::quit});
+    case SDL_QUIT:  // the desktop or a signal ends the program; nobody is there to be asked
+      leave();
       break;
     case SDL_MOUSEMOTION:
       input({Input::move, onCanvas(event.motion.x, event.motion.y)});
@@ -162,13 +169,13 @@ void handle(const SDL_Event& event) {
       break;
     }
     case SDL_KEYDOWN:
-      input({Input::keyDown, pointer(), keyName(event.key.keysym.sym), event.key.repeat != 0});
+      input({Input::keyDown, pointer(), keyName(event.key.keysym), event.key.repeat != 0});
       break;
     case SDL_TEXTINPUT:
       input({Input::letters, pointer(), event.text.text});
       break;
     case SDL_KEYUP:
-      input({Input::keyUp, pointer(), keyName(event.key.keysym.sym)});
+      input({Input::keyUp, pointer(), keyName(event.key.keysym)});
       break;
     case SDL_DROPFILE:
       input({Input::drop, pointer(), event.drop.file});
@@ -176,6 +183,9 @@ void handle(const SDL_Event& event) {
       break;
     case SDL_WINDOWEVENT:
       switch (event.window.event) {
+        case SDL_WINDOWEVENT_CLOSE:
+          input({Input::quit});
+          break;
         case SDL_WINDOWEVENT_FOCUS_LOST:
           setActive(false);
           break;
@@ -240,9 +250,9 @@ void withSurface(const Bitmap& picture, const std::function<void(SDL_Surface*)>&
 }  // namespace
 
 int play(const std::string& title, const std::function<void()>& start) {
-  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // a plain window costs a twentieth of a renderer without a card
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
-  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");  // a finger is a pointer
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");         // a finger is a pointer
+  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // the game may have a question first
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     log("no screen: ", SDL_GetError());
     return 1;
@@ -261,11 +271,14 @@ int play(const std::string& title, const std::function<void()>& start) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     return 1;
   }
+  // A plain window costs a twentieth of a renderer without a card. Only X has plain windows, and not with 30-bit
+  // colours.
+  if (driver == "x11" && SDL_GetWindowPixelFormat(window) != SDL_PIXELFORMAT_UNKNOWN)
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   SDL_SetWindowMinimumSize(window, canvasWidth / 2, canvasHeight / 2);
   SDL_StopTextInput();
   view = std::make_unique<View>();
   start();
-  int closing = listen(Input::quit, [](const Input&) { leave(); });
 
   running = true;
   const Uint64 pace = SDL_GetPerformanceFrequency() / ticksPerSecond;
@@ -283,7 +296,6 @@ int play(const std::string& title, const std::function<void()>& start) {
     if (now < next) SDL_Delay(Uint32((next - now) * 1000 / SDL_GetPerformanceFrequency()));
     else if (now - next > 5 * pace) next = now;  // the machine slept: don't run after it
   }
-  stopListening(closing);
   view.reset();
   stopDrawing();
   SDL_DestroyWindow(window);

@@ -51,6 +51,28 @@ void take(const Json& record) {
   SaveData::endlessBattlesScore = std::max(0, record["score"].whole());
 }
 
+// What another copy of the game has won meanwhile stays won.
+void learnFromStore() {
+  if (!Options::enableStores) return;
+  const Json there = stage::readStore("VDR4misc")["savedata"];
+  for (std::size_t i = 0; i < MEDALS.size(); ++i) {
+    MEDALS[i]->unlocked |= there["medals"].at(i).truth();
+    MEDALS[i]->aced |= there["aces"].at(i).truth();
+  }
+  MainMenu::gallery |= there["gallery"].truth();
+  SaveData::endlessBattlesScore = std::max(SaveData::endlessBattlesScore, there["score"].whole());
+}
+
+void write() {
+  Json record = Json::object({{"medals", sendMedals()},
+                              {"aces", flags(&Medal::aced)},
+                              {"gallery", MainMenu::gallery},
+                              {"score", SaveData::endlessBattlesScore},
+                              {"title", MainMenu::title}});
+  Wrapper::sendSave("medals", record);
+  if (Options::enableStores) stage::writeStore("VDR4misc", Json::object({{"savedata", std::move(record)}}));
+}
+
 }  // namespace
 
 void unlock(std::string_view id) {
@@ -74,20 +96,16 @@ int countMedals() {
 }
 
 void resetMedals() {
+  learnFromStore();
   for (Medal* medal : MEDALS) medal->unlocked = medal->aced = false;
-  saveMisc();
+  write();
 }
 
 Json sendMedals() { return flags(&Medal::unlocked); }
 
 void saveMisc() {
-  Json record = Json::object({{"medals", sendMedals()},
-                              {"aces", flags(&Medal::aced)},
-                              {"gallery", MainMenu::gallery},
-                              {"score", SaveData::endlessBattlesScore},
-                              {"title", MainMenu::title}});
-  Wrapper::sendSave("medals", record);
-  if (Options::enableStores) stage::writeStore("VDR4misc", Json::object({{"savedata", std::move(record)}}));
+  learnFromStore();
+  write();
 }
 
 void loadMisc() {
@@ -98,8 +116,9 @@ void loadMisc() {
 
 bool loadMisc(const Json& record) {
   if (!record["medals"].isArray() || faultsIn(record)) return false;
+  learnFromStore();
   take(record);
-  saveMisc();
+  write();
   return true;
 }
 

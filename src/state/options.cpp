@@ -81,6 +81,8 @@ Settings read(const stage::Json& record, Reader& reader) {
   return s;
 }
 
+stage::Json stored;  // as this copy of the game last read or wrote it
+
 void apply(const Settings& s) {
   setLanguage(s.language);
   quality = Quality(s.quality);
@@ -153,6 +155,7 @@ void load() {
   Reader reader;
   setLanguage(CHINESE);
   apply(read(stage::readStore("VDR4options")["savedata"], reader));
+  stored = record();
   if (reader.wrong) stage::log("the stored options had ", reader.wrong, " wrong values; they were put right");
 }
 
@@ -175,9 +178,18 @@ stage::Json record() {
 
 void save() {
   stage::soundVolume(sound / 100.0);
-  // A wrapper keeps the options; its copy would lose against one of our own at the next start.
-  if (Wrapper::connected) Wrapper::sendSave("options", record());
-  else stage::writeStore("VDR4options", stage::Json::object({{"savedata", record()}}));
+  stage::Json now = record();
+  Wrapper::sendSave("options", now);
+  if (!enableStores) return;
+  const stage::Json before = std::exchange(stored, now), there = stage::readStore("VDR4options")["savedata"];
+  // What wasn't changed here stays as another copy of the game may have left it.
+  for (auto* group : {"everything", "windowSettings"}) {
+    stage::Json all = now[group];
+    for (std::size_t i = 0; i < all.size() && i < there[group].size(); ++i)
+      if (all.at(i) == before[group].at(i)) all.set(i, there[group].at(i));
+    now.set(group, std::move(all));
+  }
+  stage::writeStore("VDR4options", stage::Json::object({{"savedata", std::move(now)}}));
 }
 
 // ---------------------------------------------------------------- switches

@@ -37,6 +37,14 @@ std::deque<Message> missed;
 std::map<std::string, std::string> texts;
 std::set<std::string> missedFiles;
 
+// Saves of which the wrapper hasn't said yet that they are safe.
+struct Pending {
+  std::string name;
+  std::function<void(bool)> saved;
+  int patience;  // a timer
+};
+std::deque<Pending> pending;
+
 // ---------------------------------------------------------------- sending
 
 void delivered(bool arrived);
@@ -95,6 +103,16 @@ void delivered(bool arrived) {
   }
 }
 
+// The oldest save that waits is safe, or will never be.
+void settle(bool saved) {
+  if (pending.empty()) return;
+  const Pending done = std::move(pending.front());
+  pending.pop_front();
+  stage::stopTimer(done.patience);
+  if (!saved) missedFiles.erase(done.name);  // the player is told that the old one is still there
+  done.saved(saved);
+}
+
 // ---------------------------------------------------------------- receiving
 
 struct Incoming {
@@ -110,21 +128,25 @@ bool isSave(const std::string& name) {
 }
 
 void import(const std::string& name, const std::string& text) {
-  const std::string store = "VDR4" + (name == "medals" ? "misc" : name);
-  const Json present = stage::readStore(store)["savedata"];
+  const Json present = isSave(name)       ? SaveData::savedGame(name)
+                       : name == "medals" ? stage::readStore("VDR4misc")["savedata"]
+                                          : stage::readStore("VDR4options")["savedata"];
   if (!overwriting && present.size() > 0) return;
   auto record = SaveData::decode(text);
   bool good = false;
   if (!record) good = false;
   else if (name == "medals") good = Medals::loadMisc(*record);
-  else if (name == "options") good = Options::load(*record);
-  else if ((good = SaveData::isTrustworthy(*record))) stage::writeStore(store, Json::object({{"savedata", *record}}));
+  else if (name == "options") {
+    const int chosen = language();
+    good = Options::load(*record);
+    if (!starting) setLanguage(chosen);  // they come late: the player has said what he reads
+  } else if ((good = SaveData::isTrustworthy(*record))) SaveData::keepGame(name, *record);
   if (!good) stage::log("the wrapper's ", name, " can't be used; nothing was changed");
 }
 
 // Pieces come one after the other, and an empty one with -1 ends the file. Whatever else comes drops it.
 void takePiece(const std::string& piece, const std::string& name, int index) {
-  constexpr std::size_t largest = 16 << 20;
+  constexpr std::size_t largest = 1 << 20;
   if (index == 0) incoming = {name, "", 0};
   bool known = name == "medals" || name == "options" || isSave(name);
   if (!known || name != incoming.name || (index != incoming.next && index != -1) || incoming.text.size() > largest) {
@@ -140,7 +162,7 @@ void takePiece(const std::string& piece, const std::string& name, int index) {
 void received(const std::string& name, const Json& arguments) {
   if (name == "meowToStore") takePiece(arguments.at(0).text(), arguments.at(1).text(), arguments.at(2).whole(-2));
   else if (name == "loadCallback") MainMenu::beginWith(arguments.at(0).text());
-  else if (name == "confirmSave") log(" Save confirmed! ");
+  else if (name == "confirmSave") log(" Save confirmed! "), settle(true);
   else if (name == "confirmLoad") log(" Loading finished! "), filesComplete = true;
 }
 
@@ -164,6 +186,7 @@ void startGame() { starting = false; }
 void close() {
   messagesEnabled = connected = starting = false;
   missed.clear(), missedFiles.clear(), texts.clear();
+  for (const Pending& one : std::exchange(pending, {})) stage::stopTimer(one.patience);
   stage::onLog({});
   stage::stopTimer(testing);
   receiver.reset();
@@ -179,7 +202,8 @@ void log(const std::string& line) {
 
 void count(const std::string& group, const std::string& what) { log("Metric " + group + ": " + what); }
 
-void sendSave(const std::string& name, const Json& record) {
+void sendSave(const std::string& name, const Json& record, std::function<void(bool)> saved) {
+  if (saved) pending.push_back({name, std::move(saved), stage::after(10000, [] { settle(false); })});
   if (!messagesEnabled) return;
   texts[name] = SaveData::encode(record);
   sendFile(name);

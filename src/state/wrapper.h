@@ -2,6 +2,7 @@
 // The two talk over a pair of local channels. What matters is kept while the line is down and sent again when it is
 // back. If nobody answers at the start, the game keeps everything by itself and never asks again.
 #pragma once
+#include <functional>
 #include <string>
 
 #include "stage/json.h"
@@ -21,8 +22,9 @@ void sendMessage(const std::string& name, std::initializer_list<stage::Json> arg
 void log(const std::string& line);
 // For the statistics of whoever publishes the game: one more of this kind. They are read from the wrapper's log.
 void count(const std::string& group, const std::string& what);
-// A record under its name ("file1", "options", "medals"), as text in pieces.
-void sendSave(const std::string& name, const stage::Json& record);
+// A record under its name ("file1", "options", "medals"), as text in pieces. saved(true) follows when the wrapper has
+// said that it is safe, saved(false) after ten seconds without a word.
+void sendSave(const std::string& name, const stage::Json& record, std::function<void(bool)> saved = {});
 
 // Asks for all that the wrapper keeps; `overwrite`: even where the game has a file of its own.
 void loadAllFiles(bool overwrite);

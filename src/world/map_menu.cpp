@@ -13,6 +13,7 @@
 #include "interface/gui.h"
 #include "interface/panels.h"
 #include "menus/pages.h"
+#include "menus/save_menu.h"
 #include "shell/main.h"
 #include "shell/main_menu.h"
 #include "stage/log.h"
@@ -371,6 +372,7 @@ void MapMenu::quitFromGameOver() {
 // ---------------------------------------------------------------- pages
 
 bool MapMenu::openMenu(const std::string& name) {
+  if (SaveMenu::busy) return false;
   hideTip();
   clearMenus();
   if (name == "goals") completeTip(5);
@@ -399,7 +401,7 @@ void MapMenu::clearMenus() {
 }
 
 void MapMenu::closeMenus() {
-  if (currentMenu.empty() && !treasurebox) return;
+  if ((currentMenu.empty() && !treasurebox) || SaveMenu::busy) return;
   stage::settle();  // nobody wants to walk there
   currentMenu.clear();
   clearMenus();

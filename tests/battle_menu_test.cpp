@@ -4,6 +4,8 @@
 #include "battle/battle.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/target_mc.h"
+#include "battle/ui/command_menu.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
@@ -190,12 +192,34 @@ TEST_F(BattleMenuTest, ListsOfferWhatCanBeDone) {
   EXPECT_TRUE(shown("onAll"));
   run("right 20,20");
 
+  // Coffee with nobody asleep.
+  Items::find("coffee")->quantity = 1;
+  press("commandMenu.item");
+  press("skillMenuHuge.coffee");
+  EXPECT_EQ(static_cast<CommandMenu&>(*Battle::menu->find("commandMenu")).why, "Everyone's awake.");
+  press("commandMenu.cancel");
+
   hero().status[Status::SYPHON] = 1;
   press("commandMenu.skill");
   const int before = hero().realMP;
   press("skillMenuBig.piercingshot");
   EXPECT_TRUE(shown("commandMenu.attack")) << "a sealed skill can't be chosen";
   EXPECT_EQ(hero().realMP, before);
+}
+
+// Whoever presses one of them means them all.
+TEST_F(BattleMenuTest, AGroupIsNamedByAnyOfIt) {
+  for (int foe : {0, 1}) {
+    begin("Zari:12");
+    Spells::find("windslash")->level = 1;
+    press("commandMenu.skill");
+    press("skillMenuBig.windslash");
+    const TargetMC& body = *Battle::foes[std::size_t(foe)]->graphic;
+    const stage::Point there = Battle::menu->toCanvas({body.getX(2), body.getY(2)});
+    run("press " + std::to_string(there.x) + "," + std::to_string(there.y));
+    EXPECT_FALSE(Battle::menu->turnStarted) << foe;
+    EXPECT_EQ(Battle::selectedTarget, nullptr);
+  }
 }
 
 TEST_F(BattleMenuTest, IconsTellAShortPressFromALongOne) {

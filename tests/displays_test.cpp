@@ -8,6 +8,7 @@
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/foe_stats.h"
+#include "battle/ui/speech_box.h"
 #include "battle/ui/status_display.h"
 #include "data/items.h"
 #include "data/spells.h"
@@ -24,6 +25,12 @@ class Displays : public InBattle {
  protected:
   static stage::Clip& part(const std::string& name) { return *Battle::menu->find(name); }
   static std::string words(const std::string& name) { return static_cast<kit::Label&>(part(name)).text; }
+  static std::vector<DamageNumber*> shown() {
+    std::vector<DamageNumber*> all;
+    for (auto& child : Battle::stage->children())
+      if (auto* number = dynamic_cast<DamageNumber*>(child.get())) all.push_back(number);
+    return all;
+  }
 };
 
 TEST_F(Displays, RewardsArePaidOnceAndCountedUp) {
@@ -49,7 +56,7 @@ TEST_F(Displays, RewardsArePaidOnceAndCountedUp) {
   EXPECT_FALSE(part("awardDisplay.done").visible);
   EXPECT_EQ(part("awardDisplay.lvl0").frame(), 1);
   run("wait 90");
-  EXPECT_EQ(words("awardDisplay.expBox"), "+4000 EXP");  // the share of the one who sleeps goes to the others
+  EXPECT_EQ(words("awardDisplay.expBox"), "+4,000 EXP");  // the share of the one who sleeps goes to the others
   EXPECT_EQ(words("awardDisplay.goldBox"), "Gold 77");
   EXPECT_EQ(words("awardDisplay.apBox"), "9 AP");
   EXPECT_GT(part("awardDisplay.lvl0").frame(), 1);
@@ -116,6 +123,36 @@ TEST_F(Displays, ALostBattleEndsAtTheTitleAndAllBeginsAnew) {
   EXPECT_FALSE(Battle::menu);
 }
 
+TEST_F(Displays, TheNightCoversWhatItHidesAndEndsAtAPress) {
+  run("party Vuza:8\nbattle SlimeGreen:3\nwait 90\nread\n");
+  const int music = Options::music;
+  Battle::players[0]->dead = true;
+  const stage::Point there = part("foeBars.music").toCanvas({5, 5});
+  const std::string press = "press " + std::to_string(there.x) + "," + std::to_string(there.y);
+  Battle::menu->transition("gameover");
+  run("wait 5\n" + press + "\nwait 60");
+  EXPECT_EQ(Options::music, music);
+  EXPECT_EQ(Game::mode, Game::BATTLE) << "it was meant for the fight";
+  run("wait 20\n" + press + "\nwait 25");
+  EXPECT_EQ(Options::music, music);
+  EXPECT_EQ(Game::mode, Game::MAIN_MENU);
+}
+
+TEST_F(Displays, WhatIsSaidHidesNothingAndAnyPressClosesIt) {
+  run("party Vuza:8 Zari:8\nbattle CatGodTankA:3\nwait 90\nread\n");
+  run("press playerBars.stats1");
+  EXPECT_TRUE(part("stats").visible);
+  DamageNumber::displayDamage(DamageNumber::DAMAGE, 77, *Battle::foes[0]);
+  const double before = shown()[0]->top();
+  Battle::menu->say("Well hit!", {});
+  EXPECT_FALSE(part("stats").visible);
+  run("wait 12");
+  EXPECT_GT(shown()[0]->top(), before);
+  EXPECT_GE(shown()[0]->top(), SpeechBox::area.y + SpeechBox::area.height);
+  run("press 20,540");
+  EXPECT_FALSE(Battle::menu->speaking());
+}
+
 TEST_F(Displays, StatusesStandInTwoRows) {
   run("party Vuza:8\nbattle SlimeGreen:3\nwait 90\nread\n");
   Player& hero = *Battle::players[0];
@@ -141,6 +178,13 @@ TEST_F(Displays, StatusesStandInTwoRows) {
   hero.buffs[Stats::ATTACK] = 100;
   display.update(hero);
   EXPECT_EQ(at("attack"), 999);
+
+  // Whoever is taller than the picture still shows them.
+  run("battle CatGodTankA:40\nread");
+  Foe& cat = *Battle::foes[0];
+  cat.buffs[Stats::ATTACK] = 130;
+  cat.statusDisplay->update(cat);
+  EXPECT_GE(cat.statusDisplay->find("attack")->toCanvas({0, -18}).y, 0);
 }
 
 TEST_F(Displays, ResistancesAreWrittenAsWhatTheyKeepOff) {
@@ -158,12 +202,6 @@ TEST_F(Displays, ResistancesAreWrittenAsWhatTheyKeepOff) {
 
 TEST_F(Displays, NumbersComeAndGo) {
   run("party Vuza:8\nbattle SlimeGreen:3\nwait 90\nread\n");
-  auto shown = [] {
-    std::vector<DamageNumber*> all;
-    for (auto& child : Battle::stage->children())
-      if (auto* number = dynamic_cast<DamageNumber*>(child.get())) all.push_back(number);
-    return all;
-  };
   Target& foe = *Battle::foes[0];
   const struct {
     std::function<void()> call;
@@ -182,6 +220,13 @@ TEST_F(Displays, NumbersComeAndGo) {
     while (!shown().empty() && lived < 200) stage::tick(), ++lived;
     EXPECT_NEAR(lived, ticks, 1) << style;
   }
+  // Of many hits the last three are seen, the newest at the head.
+  for (int hit = 1; hit <= 8; ++hit) DamageNumber::displayDamage(DamageNumber::DAMAGE, hit, foe), run("wait 3");
+  run("wait 8");
+  ASSERT_EQ(shown().size(), 3u);
+  EXPECT_EQ(shown()[2]->number, "8");
+  EXPECT_LT(shown()[0]->top(), shown()[1]->top());
+  EXPECT_LT(shown()[1]->top(), shown()[2]->top());
 }
 
 }  // namespace

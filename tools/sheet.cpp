@@ -422,14 +422,15 @@ void interface(const std::string& to) {
     kit::draw(c, mark, x, 240), x += mark[0] == 't' ? 80 : 46;
   for (auto piece : {"knob", "check", "check-on"}) kit::draw(c, piece, x, 230), x += 34;
   x = 700;
-  for (auto& [name, change, number] :
-       std::initializer_list<std::tuple<const char*, anim::Change, const char*>>{{"burn", anim::Change::none, "2"},
-                                                                                 {"attack", anim::Change::rises, "30"},
-                                                                                 {"defence", anim::Change::falls, "20"},
-                                                                                 {"regen", anim::Change::none, "3"}}) {
-    c.push(Matrix::at(x, 280));
-    anim::drawChip(c, name, change, number);
-    c.pop();
+  for (auto name : {"HP", "attack", "magicAttack", "accuracy", "defence", "magicDefence", "evade", "burn", "regen"}) {
+    const bool status = x > 870;
+    double y = 280;
+    for (auto change : {anim::Change::rises, anim::Change::falls}) {
+      c.push(Matrix::at(x, y));
+      anim::drawChip(c, name, status ? anim::Change::none : change, status ? "3" : "25");
+      c.pop();
+      y += 24;
+    }
     x += 26;
   }
   put(kit::Tip("火焰剑 Lv 3", "燃烧的剑刃，使敌人灼伤。"), 100, 370);

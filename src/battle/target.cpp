@@ -61,10 +61,7 @@ void Target::createGraphic(double x, double y, int layer) {
 
 void Target::createStatusDisplay(int layer) {
   if (!graphic || !Battle::stage) return;
-  auto& display = Battle::stage->make<StatusDisplay>();
-  display.x += graphic->getX(4);
-  display.y += graphic->getY(4);
-  display.scaleX = display.scaleY = 0.7;
+  auto& display = Battle::stage->make<StatusDisplay>(stage::Point{graphic->getX(4), graphic->getY(4)});
   if (layer != -1) display.setDepth(layer + 1);
   statusDisplay = display;
 }

@@ -21,6 +21,12 @@ void MedalBox::announce() {
   box->toTop();
 }
 
+stage::Box MedalBox::covered() {
+  for (auto& shown : stage::root().children())
+    if (shown->name == "medalBox" && shown->visible) return {shown->x, -stage::areaY, width, height + 8};
+  return {};
+}
+
 MedalBox::MedalBox() : Clip("medalBox") {
   frames = gone;
   x = stage::canvasWidth - width - 4 - stage::areaX;  // on the rim, where it hides nothing

@@ -6,6 +6,8 @@ class MedalBox : public stage::Clip {
  public:
   // Shows Medals::current. One that is still being announced gives way.
   static void announce();
+  // What it hides of the stage; empty while there is none.
+  static stage::Box covered();
 
   MedalBox();
   void script() override;

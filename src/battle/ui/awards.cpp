@@ -11,6 +11,7 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/bgm.h"
+#include "state/game.h"
 #include "state/options.h"
 
 using stage::Canvas;
@@ -18,13 +19,17 @@ using stage::Matrix;
 
 namespace {
 
-constexpr double wide = 326, firstRow = 76, rowHeight = 33, totals = 206, dropsTop = 252;
+constexpr double wide = 326, firstRow = 73, rowHeight = 33, totals = 206, dropsTop = 252;
+constexpr double totalWide = 96;
 constexpr int columns = 6, mostDrops = 24;
 
 Player* heroAt(int slot) {
   if (slot == 3) return Battle::standbyPlayer;
   return slot < int(Battle::players.size()) ? Battle::players[slot] : nullptr;
 }
+
+// With fewer than four heroes the panel begins lower, and its rows with it.
+double top() { return rowHeight * std::clamp(4.0 - double(Game::party.size()), 0.0, 3.0); }
 
 class Head : public stage::Clip {
  public:
@@ -148,7 +153,7 @@ AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
   visible = false;
   stars = &make<Stars>();
   stars->x = wide / 2;
-  stars->y = 42;
+  stars->y = top() + 42;
   for (int i = 0; i < 4; ++i) {
     const std::string p = std::to_string(i);
     Slot& slot = slots[i];
@@ -156,7 +161,7 @@ AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
     slot.expBar = &make<ExpBar>("expBar" + p, false);
     slot.gainBar = &make<ExpBar>("expBar" + p + "2", true);
     slot.lvl = &make<LevelUp>("lvl" + p);
-    const double row = firstRow + rowHeight * i;
+    const double row = top() + firstRow + rowHeight * i;
     slot.icon->x = 15;
     slot.icon->y = row;
     for (stage::Clip* bar : {slot.expBar, slot.gainBar}) bar->x = 56, bar->y = row + 8;
@@ -206,6 +211,12 @@ void AwardDisplay::init() {
   for (int i = 0; i < 4; ++i) level[i] = heroAt(i) ? int(heroAt(i)->level) : 0;
   a = Rewards::pay();
   for (int i = 0; i < 4; ++i) addExp(i, 0);
+  write(1);  // as large as the whole sums fit
+  for (kit::Label* box : {expBox, goldBox, apBox})
+    if (double width = stage::measureText(box->text, box->style).width; width > totalWide - 8) {
+      box->style.size *= (totalWide - 8) / width;
+      box->y = totals + 14 - box->style.size * 0.65;
+    }
   write(0);
   std::vector<Icon*> icons;
   for (auto& [item, count] : Battle::dropPool) {
@@ -219,12 +230,12 @@ void AwardDisplay::init() {
   done->y = foot;
   cont->y = foot + 8;
   high = foot + 50;
-  y = std::round((500 - high) / 2);
-  hitBox = {0, 0, wide, high};
+  y = std::round((500 - high - top()) / 2);
+  hitBox = {0, top(), wide, high - top()};
 }
 
 void AwardDisplay::write(double part) {
-  auto counted = [&](int all) { return std::to_string(int(std::floor(all * part + 1e-9))); };
+  auto counted = [&](int all) { return GUI::formatSum(int(std::floor(all * part + 1e-9))); };
   expBox->text = "+" + counted(Battle::experiencePool) + " " + text("word.exp");
   goldBox->text = text("word.gold") + " " + counted(Battle::goldPool);
   apBox->text = counted(Battle::abilityPool) + " " + text("word.ap");
@@ -259,17 +270,19 @@ void AwardDisplay::addExp(int i, double part) {
 }
 
 void AwardDisplay::draw(Canvas& canvas) const {
-  kit::draw(canvas, "panel", {0, 0, wide, high});
+  const double top = ::top();
+  kit::draw(canvas, "panel", {0, top, wide, high - top});
   auto title = kit::heading(19);
   title.align = stage::TextStyle::centre;
   const double ribbon = stage::measureText(text("battle.victory"), title).width + 56;
-  kit::draw(canvas, "ribbon", {wide / 2 - ribbon / 2, -15, ribbon, 32});
+  kit::draw(canvas, "ribbon", {wide / 2 - ribbon / 2, top - 15, ribbon, 32});
   title.colour = stage::rgb(0x5a2c14), title.outlineWidth = 0;
-  kit::write(canvas, wide / 2, -12, text("battle.victory"), title);
+  kit::write(canvas, wide / 2, top - 12, text("battle.victory"), title);
   auto style = kit::number(12);
   for (int i = 0; i < 4; ++i)
     if (heroAt(i))
-      kit::write(canvas, 238, firstRow + rowHeight * i + 6, text("word.level") + " " + std::to_string(level[i]), style);
-  for (int i = 0; i < 3; ++i) kit::draw(canvas, "well", {14 + 101.0 * i, totals, 96, 28});
+      kit::write(canvas, 238, top + firstRow + rowHeight * i + 6, text("word.level") + " " + std::to_string(level[i]),
+                 style);
+  for (int i = 0; i < 3; ++i) kit::draw(canvas, "well", {14 + 101.0 * i, totals, totalWide, 28});
   if (drops) kit::write(canvas, 14, dropsTop - 19, text("battle.drops"), kit::caption(12));
 }

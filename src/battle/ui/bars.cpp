@@ -57,9 +57,15 @@ void Gauge::draw(Canvas& canvas) const {
 
 namespace {
 
-constexpr stage::Box heroPanel{0, 0, 263, 146};
+constexpr double heroesWide = 263;
 constexpr double heroRows[] = {17, 47, 76, 106};  // their middles
-constexpr double spRow = 133;
+constexpr double toSp = 27, toEdge = 13;          // from the last hero to the summon points, and on to the lower edge
+constexpr double overhead = 5;                    // that the heads may rise over the upper one
+
+// How a row shines that the pointer aims at.
+void drawAim(Canvas& canvas, const stage::Box& row) { canvas.fill(row, stage::rgb(0xffc23c, 0.7), 6); }
+
+bool aimedAt(const Target* one) { return one && Battle::menu && Battle::menu->aimsAt(*one); }
 
 class Head : public stage::Clip {
  public:
@@ -84,7 +90,7 @@ class StatsButton : public stage::Clip {
  public:
   StatsButton(int slot, double y) : Clip("stats" + std::to_string(slot)) {
     this->y = y;
-    hitBox = {8, -14, heroPanel.width - 16, 28};
+    hitBox = {8, -14, heroesWide - 16, 28};
     onPress = [slot] {
       if (Battle::menu) Battle::menu->showStats(slot);
     };
@@ -110,7 +116,6 @@ PlayerBars::PlayerBars() : Clip("playerBars") {
   x = 3;
   y = 350;
   frames = 2;
-  hitBox = heroPanel;
   stop();
   for (int i = 0; i < 4; ++i) {
     const std::string p = std::to_string(i);
@@ -142,11 +147,17 @@ PlayerBars::PlayerBars() : Clip("playerBars") {
   }
   spBar = &make<Gauge>("spBar", "sp", 215, 12);
   spBar->x = 38;
-  spBar->y = spRow - 6;
-  spBox = &number(*this, "spBox", 152, spRow, 12);
+  spBox = &number(*this, "spBox", 152, 0, 12);
+  update();
 }
 
+double PlayerBars::spare() const { return heroRows[3] + toSp - spRow; }
+
 void PlayerBars::update() {
+  spRow = heroRows[Battle::standbyPlayer ? 3 : std::clamp(int(Battle::players.size()), 1, 3) - 1] + toSp;
+  spBar->y = spRow - 6;
+  spBox->y = spRow - 8;
+  hitBox = {0, -overhead, heroesWide, spRow + toEdge + overhead};
   if (Battle::players.empty()) return;
   for (int i = 0; i < 4; ++i) {
     Slot& slot = slots[i];
@@ -173,10 +184,12 @@ void PlayerBars::update() {
 }
 
 void PlayerBars::draw(Canvas& canvas) const {
-  kit::draw(canvas, "panel", heroPanel);
+  kit::draw(canvas, "panel", hitBox);
   if (slots[3].section->visible)
     for (double left = 46; left < 252; left += 7) canvas.fill({left, 91, 4, 1.5}, stage::rgb(0x8f97d8, 0.6));
   canvas.picture(anim::mark("strip.sp"), Matrix::at(17, spRow - 9, 0.36, 0.36));
+  for (int i = 0; i < int(Battle::players.size()); ++i)
+    if (aimedAt(Battle::players[i])) drawAim(canvas, {8, heroRows[i] - 14, heroesWide - 16, 28});
   for (int i = 0; i < 4; ++i) {
     if (!slots[i].ready) continue;  // a full gauge calls
     const double glow = 0.35 + 0.3 * std::sin(double(stage::ticks()) / 6 + i);
@@ -188,14 +201,14 @@ void PlayerBars::draw(Canvas& canvas) const {
 
 namespace {
 
-constexpr stage::Box foePanel{0, 0, 145, 122};
+constexpr double foesWide = 145, foesHigh = 122, switchesTop = 89;
 
 }  // namespace
 
 FoeBars::FoeBars() : Clip("foeBars") {
-  x = 552;
+  x = home;
   y = 374;
-  hitBox = foePanel;
+  frames = 2;  // and round again
   for (int i = 0; i < 5; ++i) {
     foeBar.push_back(&make<Gauge>("foeBar" + std::to_string(i), "foe", 108, 8));
     foeBar.back()->x = 25;
@@ -204,10 +217,10 @@ FoeBars::FoeBars() : Clip("foeBars") {
   auto style = kit::heading(16);
   style.align = stage::TextStyle::centre;
   waveBox = &make<kit::Label>("", style, "waveBox");
-  waveBox->x = foePanel.width / 2;
-  waveBox->y = 9;
+  waveBox->x = foesWide / 2;
   auto& switches = make<MiniOptions>();
-  switches.x = 12, switches.y = 89;
+  switches.x = 12, switches.y = switchesTop;
+  updateFoes();
   Options::save();  // at the start of every battle
 }
 
@@ -217,9 +230,23 @@ void FoeBars::updateFoes() {
     else if (i < Battle::foes.size() && Battle::foes[i])
       foeBar[i]->show(std::min(101, Battle::foes[i]->getHpPercent()));
   }
-  const bool five = foeBar[4]->frame() != Gauge::hidden;
-  for (std::size_t i = 0; i < foeBar.size(); ++i) foeBar[i]->y = (five ? 33 : 35) + i * (five ? 11 : 13.5);
+  // Down to the switches, however many there are.
+  const auto shown =
+      std::count_if(foeBar.begin(), foeBar.end(), [](auto* bar) { return bar->frame() != Gauge::hidden; });
+  const double apart = shown == 5 ? 11 : 13.5, first = switchesTop - apart * double(shown);
+  for (std::size_t i = 0; i < foeBar.size(); ++i) foeBar[i]->y = first + double(i) * apart;
+  top = first - 34;
+  waveBox->y = top + 9;
+  hitBox = {0, top, foesWide, foesHigh - top};
 }
+
+void FoeBars::giveWay(double listEnds) {
+  goal = std::max(home, listEnds + 3);
+  const double edge = stage::canvasWidth - stage::areaX;
+  if (goal + foesWide > edge) goal = edge + 10;  // half of it would tell nothing
+}
+
+void FoeBars::script() { x = std::abs(goal - x) < 1 ? goal : x + (goal - x) / 3; }
 
 void FoeBars::updateWave() {
   waveBox->text = text("battle.wave", {Global::endlessBattle ? std::to_string(Global::endlessBattleWave)
@@ -228,8 +255,14 @@ void FoeBars::updateWave() {
 }
 
 void FoeBars::draw(Canvas& canvas) const {
-  kit::draw(canvas, "panel", foePanel);
-  for (std::size_t i = 0; i < foeBar.size(); ++i)
-    if (foeBar[i]->frame() != Gauge::hidden)
-      kit::write(canvas, 13, foeBar[i]->y - 4, std::to_string(i + 1), kit::number(11));
+  kit::draw(canvas, "panel", hitBox);
+  for (std::size_t i = 0; i < foeBar.size(); ++i) {
+    if (foeBar[i]->frame() == Gauge::hidden) continue;
+    auto style = kit::number(11);
+    if (i < Battle::foes.size() && aimedAt(Battle::foes[i])) {
+      drawAim(canvas, {9, foeBar[i]->y - 2, foesWide - 18, 12});
+      style.colour = kit::gold;
+    }
+    kit::write(canvas, 13, foeBar[i]->y - 4, std::to_string(i + 1), style);
+  }
 }

@@ -1,5 +1,5 @@
 // What is left of everybody: the heroes' bars with the party's summon points, and the foes' bars below the number of
-// the wave, with four switches.
+// the wave, with four switches. Both panels are as high as there is somebody to show.
 #pragma once
 #include <string>
 #include <vector>
@@ -29,6 +29,8 @@ class PlayerBars : public stage::Clip {
  public:
   PlayerBars();
   void update();
+  // How much lower it can stand than with four heroes.
+  double spare() const;
   void draw(stage::Canvas& canvas) const override;
 
  private:
@@ -39,6 +41,7 @@ class PlayerBars : public stage::Clip {
     bool ready = false;  // the limit gauge is full
   };
   std::vector<Slot> slots;
+  double spRow;  // the middle of the summon points, below the last hero
   Gauge* spBar;
   kit::Label* spBox;
 };
@@ -48,9 +51,14 @@ class FoeBars : public stage::Clip {
   FoeBars();
   void updateFoes();
   void updateWave();
+  // Lists that reach further than to here, on the menu, push it aside.
+  void giveWay(double listEnds);
+  void script() override;
   void draw(stage::Canvas& canvas) const override;
 
  private:
+  static constexpr double home = 552;
   std::vector<Gauge*> foeBar;
   kit::Label* waveBox;
+  double goal = home, top = 0;
 };

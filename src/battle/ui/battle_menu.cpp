@@ -66,7 +66,7 @@ constexpr double slotHeights[] = {368, 398, 428};
 BattleMenu::BattleMenu() : Clip("battleMenu") {
   Game::mode = Game::BATTLE;
   makeDisplays();
-  pointer2 = &make<Pointer>("pointer2", 10, 0.6);
+  pointer2 = &heroSide->make<Pointer>("pointer2", 10, 0.6);
   commandMenu = &make<CommandMenu>();
   skillMenuSmall = &make<IconPanel>("skillMenuSmall", 2);
   skillMenuBig = &make<IconPanel>("skillMenuBig", 3);
@@ -82,8 +82,9 @@ BattleMenu::BattleMenu() : Clip("battleMenu") {
     made.x = x;
     made.y = panel.bottom() - 50;
     made.onPress = [this, run] { (this->*run)(); };
+    return &made;
   };
-  button(*equipMenu, "accept", "gold", 0, 101, &BattleMenu::acceptEquips);
+  accept = button(*equipMenu, "accept", "gold", 0, 101, &BattleMenu::acceptEquips);
   button(*equipMenu2, "cancel", "red", 0, 101, &BattleMenu::cancelEquipSelection);
   button(*equipMenu3, "cancel", "red", 0, 101, &BattleMenu::cancelEquipSelection);
   button(*equipMenu3, "remove", "blue", 110, 101, &BattleMenu::removeFlair);
@@ -149,6 +150,7 @@ void BattleMenu::startTurn() {
 }
 
 void BattleMenu::selectSkill(Battle::Selected command) {
+  hideStats();
   removeCrosshairs();
   cursor->show(command.spell ? command.spell->icon : command.item ? command.item->icon : int(Icon::EMPTY));
   cursor->visible = true;
@@ -158,7 +160,9 @@ void BattleMenu::selectSkill(Battle::Selected command) {
   selectedSkill = command;
   if (command.target() == Target::AUTO) selectTarget(Battle::currentPlayer);
   else showCrosshairs(command.target());
+  commandMenu->why = command.target() == Target::DEAD_ALLY && crosshairs.empty() ? text("battle.nobodyAsleep") : "";
   cursor->toTop();
+  stage::settle();  // a double click neither takes the command back nor hits whoever stood behind the list
 }
 
 void BattleMenu::selectTarget(Target* target) {
@@ -235,7 +239,7 @@ void BattleMenu::cancelSelection() {
 
 // Each step looks after its own panel.
 void BattleMenu::onRightClick() {
-  if (stats) stats->visible = false;
+  hideStats();
   const bool commands = commandMenu->visible && commandMenu->page() == CommandMenu::COMMANDS;
   if (equipMenu2->visible || equipMenu3->visible) {
     cancelEquipSelection();
@@ -273,13 +277,22 @@ void BattleMenu::showCrosshair(Target& target, bool deadToo) {
   crosshairs.emplace_back(mark);
 }
 
-void BattleMenu::groupCrosshair(double x, double y, double size) {
-  auto& mark = make<Crosshair>(nullptr);
+void BattleMenu::groupCrosshair(double x, double y, double size, std::vector<Target*> group) {
+  std::erase_if(group, [](const Target* one) { return !one || one->dead || !one->graphic; });
+  auto& mark = make<Crosshair>(std::move(group));
   mark.x = x;
   mark.y = y;
   mark.scaleX = mark.scaleY = size;
+  mark.surround();
   mark.setDepth(0);
   crosshairs.emplace_back(mark);
+}
+
+bool BattleMenu::aimsAt(const Target& one) const {
+  return std::any_of(crosshairs.begin(), crosshairs.end(), [&](auto& mark) {
+    auto* aim = dynamic_cast<const Crosshair*>(mark.get());
+    return aim && aim->frame() >= Crosshair::OVER && aim->reaches(one);
+  });
 }
 
 void BattleMenu::showCrosshairs(Target::Kind kind) {
@@ -296,9 +309,11 @@ void BattleMenu::showCrosshairs(Target::Kind kind) {
                                                      : false;
     if (reached) showCrosshair(*hero, true);
   }
-  if (kind == Target::ALL_ENEMY) groupCrosshair(550, 230, 3);
-  if (kind == Target::ALL_ALLY) groupCrosshair(150, 200, 3);
-  if (kind == Target::ALL) groupCrosshair(350, 240, 4.5);
+  std::vector<Target*> everybody(Battle::players.begin(), Battle::players.end());
+  if (kind == Target::ALL_ALLY) groupCrosshair(150, 200, 3, everybody);
+  if (kind == Target::ALL_ENEMY) groupCrosshair(550, 230, 3, {Battle::foes.begin(), Battle::foes.end()});
+  everybody.insert(everybody.end(), Battle::foes.begin(), Battle::foes.end());
+  if (kind == Target::ALL) groupCrosshair(350, 240, 4.5, everybody);
 }
 
 void BattleMenu::showSwapCrosshairs() {
@@ -327,7 +342,7 @@ void BattleMenu::showInfoBubbles() {
         make<Bubble>(foe, [this](const Thing& thing) { showFoeStats(*static_cast<Foe*>(std::get<Target*>(thing))); });
     bubble.name = "infoFoe" + std::to_string(i);
     bubble.x = foe->graphic->getX(4) + 35;
-    bubble.y = foe->graphic->getY(4) + 25;
+    bubble.y = std::max(foe->graphic->getY(4), StatusDisplay::highest()) + 25;
     bubble.setDepth(0);
     bubbles.emplace_back(bubble);
   }
@@ -340,6 +355,9 @@ void BattleMenu::hideInfoBubbles() {
 
 // ---------------------------------------------------------------- speech
 
-void BattleMenu::say(const std::string& words, const Speaker& speaker) { speechBox->say(words, speaker); }
+void BattleMenu::say(const std::string& words, const Speaker& speaker) {
+  hideStats();
+  speechBox->say(words, speaker);
+}
 bool BattleMenu::speaking() const { return speechBox->busy(); }
 void BattleMenu::nextText() { speechBox->nextText(); }

@@ -19,6 +19,9 @@ class PlayerArrow;
 class SpeechBox;
 struct Equip;
 struct Speaker;
+namespace kit {
+class Button;
+}
 
 class BattleMenu : public stage::Clip {
  public:
@@ -56,6 +59,7 @@ class BattleMenu : public stage::Clip {
   void showCrosshairs(Target::Kind kind);
   void showSwapCrosshairs();
   void removeCrosshairs();
+  bool aimsAt(const Target& one) const;  // the pointer, over a mark that reaches it
   // The bubbles over foes that were scanned.
   void showInfoBubbles();
   void hideInfoBubbles();
@@ -70,6 +74,7 @@ class BattleMenu : public stage::Clip {
   void updateFoeBars();
   void updateWave();
   void showStats(int slot);  // 1 to 3 who fights, 4 who stands by
+  void hideStats();          // whenever something else is to be seen
   void showFoeStats(Foe& foe);
   void hideFoeStats();
   void transition(const std::string& label);  // "fadeout", "gameover"
@@ -79,22 +84,24 @@ class BattleMenu : public stage::Clip {
 
  private:
   friend class IconPanel;
-  void makeDisplays();  // under the lists
-  void makeOverlays();  // over all
+  void makeDisplays();            // under the lists
+  void makeOverlays();            // over all
+  void giveWay(double listEnds);  // lets the foes' bars make room
   stage::Link<stage::Clip> playerBars, foeBars, awardDisplay, stats, foeStats, transitions;
 
   // Made once, and alive as long as the menu.
   CommandMenu* commandMenu;
   IconPanel *skillMenuSmall, *skillMenuBig, *skillMenuHuge, *equipMenu, *equipMenu2, *equipMenu3;
   PlayerArrow* playerArrow;
-  stage::Clip *pointer, *pointer2;
+  stage::Clip *heroSide, *pointer, *pointer2;
   SpeechBox* speechBox;
   Icon* cursor;
+  kit::Button* accept;  // in the equipment menu
   std::vector<stage::Link<stage::Clip>> crosshairs, bubbles;
   int rightButton = 0, pointerMoves = 0;  // listeners
 
   void showCrosshair(Target& target, bool deadToo = false);
-  void groupCrosshair(double x, double y, double size);
+  void groupCrosshair(double x, double y, double size, std::vector<Target*> group);
   void addToRecent(Spell* spell);
   void moveCursor();
   void emptyCursor();
@@ -102,5 +109,6 @@ class BattleMenu : public stage::Clip {
   bool canAfford(Spell& skill) const;
   // Closes what is open. False if that was this very menu: then the recent skills are shown instead.
   bool switchTo(const std::string& menu);
+  void openList(IconPanel& panel);
   void openSkills(const std::vector<Spell*>& skills, IconPanel& panel, double y, double upToTwoRows);
 };

@@ -85,6 +85,11 @@ void CommandMenu::light(const std::string& menu) {
 
 void CommandMenu::draw(stage::Canvas& canvas) const {
   if (!playerNo) return;
+  if (page() == CANCEL && !why.empty()) {
+    auto style = kit::body(15);
+    style.outline = kit::ink, style.outlineWidth = 2.5;
+    kit::write(canvas, left + width + 12, cancel->y + 10, why, style);
+  }
   kit::draw(canvas, "portrait", {left, 161, width, 36});
   drawHead(canvas, playerNo, left + 1, 156, 40);
   auto style = kit::number(limit ? 15 : 13);

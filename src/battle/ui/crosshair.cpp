@@ -1,6 +1,9 @@
 #include "battle/ui/crosshair.h"
 
+#include <algorithm>
+
 #include "battle/player.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
@@ -10,7 +13,9 @@ namespace {
 constexpr double drawn = 1 / 1.2;
 }  // namespace
 
-Crosshair::Crosshair(Target* aim) : Clip("onAll"), target(aim) {
+Crosshair::Crosshair(std::vector<Target*> all) : Crosshair(nullptr, std::move(all)) {}
+Crosshair::Crosshair(Target* aim) : Crosshair(aim, {aim}) {}
+Crosshair::Crosshair(Target* aim, std::vector<Target*> all) : Clip("onAll"), target(aim), group(std::move(all)) {
   frames = 4;
   stop();
   hitBox = {-29, -29, 58, 58};
@@ -29,8 +34,29 @@ Crosshair::Crosshair(Target* aim) : Clip("onAll"), target(aim) {
   onRelease = [this] { go(OVER, false); };
 }
 
+bool Crosshair::reaches(const Target& one) const { return std::find(group.begin(), group.end(), &one) != group.end(); }
+
+void Crosshair::surround() {
+  double left = hitBox.x, top = hitBox.y, right = -left, bottom = -top;
+  for (const Target* one : group) {
+    const TargetMC& body = *one->graphic;
+    left = std::min(left, (body.getX(2) - x - 55) / scaleX);
+    right = std::max(right, (body.getX(2) - x + 55) / scaleX);
+    top = std::min(top, (body.getY(4) - y) / scaleY);
+    bottom = std::max(bottom, (body.getY(1) - y) / scaleY);
+  }
+  hitBox = {left, top, right - left, bottom - top};
+}
+
 void Crosshair::draw(stage::Canvas& canvas) const {
-  kit::draw(canvas, frame() >= OVER ? "target-over" : "target", 0, 0, frame() == PRESSED ? drawn * 0.9 : drawn);
+  const char* look = frame() >= OVER ? "target-over" : "target";
+  const double size = frame() == PRESSED ? drawn * 0.9 : drawn;
+  kit::draw(canvas, look, 0, 0, size);
+  if (target) return;
+  for (const Target* one : group)
+    if (one->graphic)
+      kit::draw(canvas, look, (one->graphic->getX(2) - x) / scaleX, (one->graphic->getY(2) - y) / scaleY,
+                size * 0.8 / scaleX);
 }
 
 SwapMarker::SwapMarker(Player& hero) : Clip("swap" + hero.graphicType), target(hero) {

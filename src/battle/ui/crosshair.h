@@ -1,5 +1,7 @@
 // The marks that are pressed to name a target, or to let another hero act first.
 #pragma once
+#include <vector>
+
 #include "battle/target.h"
 #include "stage/clip.h"
 
@@ -7,11 +9,19 @@ class Player;
 
 class Crosshair : public stage::Clip {
  public:
-  // Without a target it stands for a whole group.
   explicit Crosshair(Target* target);
+  // For a whole group: it has no target, and a small mark on each of them.
+  explicit Crosshair(std::vector<Target*> group);
   Target* const target;
+  bool reaches(const Target& one) const;
+  // Answers wherever somebody of the group stands, too.
+  void surround();
   enum Looks { FIRST = 1, OUT = 2, OVER = 3, PRESSED = 4 };
   void draw(stage::Canvas& canvas) const override;
+
+ private:
+  Crosshair(Target* target, std::vector<Target*> group);
+  const std::vector<Target*> group;
 };
 
 class SwapMarker : public stage::Clip {

@@ -8,8 +8,11 @@
 #include "battle/battle_stage.h"
 #include "battle/target.h"
 #include "battle/target_mc.h"
+#include "battle/ui/battle_menu.h"
+#include "battle/ui/speech_box.h"
 #include "battle/ui/status_display.h"
 #include "data/texts.h"
+#include "interface/medal_box.h"
 #include "interface/panels.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
@@ -24,6 +27,7 @@ namespace {
 // The art is drawn this far right of the clip's own place.
 constexpr double artX = 580;
 constexpr double signWidth = 31;
+constexpr int mostInColumn = 3, fade = 8;  // numbers over one head; ticks in which one more goes
 
 struct Look {
   std::string words, mark, caption;
@@ -147,9 +151,9 @@ double between(double from, double to, double part) {
 }
 
 // Leaps up to one side, lands, bounces once, and fades.
-Motion leap(double age, double life, double side, double force) {
+Motion leap(double age, double life, double side, double up) {
   Motion now;
-  const double jump = 15, bounce = 10, up = 34 * force;
+  const double jump = 15, bounce = 10;
   auto arc = [](double part) { return 4 * part * (1 - part); };
   if (age < jump) now.y = -up * arc(age / jump);
   else if (age < jump + bounce) now.y = -up * 0.28 * arc((age - jump) / bounce);
@@ -215,31 +219,64 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
       one->x = together[0]->x, one->y = together[0]->y, one->moved = together[0]->moved;
   } else {
     made.findPlace();
+    if (made.counts()) made.standInColumn();
   }
+  made.seen = made.moved;
 }
 
 // The nearest place that nothing holds. In a crowd it rather hides its neighbours' numbers than its own.
 void DamageNumber::findPlace() {
   std::vector<const DamageNumber*> others;
   for (auto& child : Battle::stage->children())
-    if (auto* other = dynamic_cast<DamageNumber*>(child.get()); other && other != this) others.push_back(other);
-  const auto [top, bottom] = room();
+    if (auto* other = dynamic_cast<DamageNumber*>(child.get());
+        other && other != this && !other->leaving && !(counts() && other->counts() && other->over == over))
+      others.push_back(other);
+  const auto [above, below] = room();
+  const double limit = highest();
   double least = 1e9;
-  for (double down = -180; down <= 90; down += 6)
+  for (double down = -180; down <= 180; down += 6)
     for (double right : {0, -45, 45, -80, 80}) {
-      const double from = y + top + down, to = y + bottom + down;
-      if (from < 4 - stage::areaY) continue;
+      const double from = y + above + down, to = y + below + down;
+      if (from < limit) continue;
       double cost = std::abs(down) + std::abs(right);
       for (const DamageNumber* other : others) {
         const double bounce = other->counts() == counts() ? 0 : 9;
-        const auto [above, below] = other->room();
+        const auto [otherTop, otherBottom] = other->room();
         const stage::Point there{other->x + other->moved.x, other->y + other->moved.y};
-        if (std::abs(there.x - x - right) < other->half + half && from < there.y + below + bounce &&
-            to > there.y + above - bounce)
+        if (std::abs(there.x - x - right) < other->half + half && from < there.y + otherBottom + bounce &&
+            to > there.y + otherTop - bounce)
           cost += other->over == over ? 1000 : 100;
       }
       if (cost < least) least = cost, moved = {right, down};
     }
+}
+
+// This one is the newest, or the column has no room where it is.
+void DamageNumber::standInColumn() {
+  std::vector<DamageNumber*> column;  // from below
+  for (auto& child : Battle::stage->children())
+    if (auto* one = dynamic_cast<DamageNumber*>(child.get());
+        one && one->over == over && one->counts() && !one->leaving)
+      column.insert(column.begin(), one);
+  inColumn = column.size() > 1;
+  for (; column.size() > mostInColumn; column.pop_back()) column.back()->leaving = 1;
+  double edge = 1e9, hidden = 0;
+  for (DamageNumber* one : column) {
+    const auto [above, below] = one->room();
+    one->moved.y = std::min(one->moved.y, edge - below - one->y);
+    edge = one->y + one->moved.y + above;
+    hidden = std::max(hidden, one->highest() - edge);
+  }
+  for (DamageNumber* one : column) one->moved.y += hidden;
+}
+
+double DamageNumber::highest() const {
+  double limit = 4 - stage::areaY;
+  const double at = x + artX + moved.x;
+  for (const stage::Box& box :
+       {Battle::menu && Battle::menu->speaking() ? SpeechBox::area : stage::Box{}, MedalBox::covered()})
+    if (at + half > box.x && at - half < box.x + box.width) limit = std::max(limit, box.y + box.height + 4);
+  return limit;
 }
 
 std::pair<double, double> DamageNumber::room() const {
@@ -258,6 +295,10 @@ void DamageNumber::displayBuff(Stats::Id stat, bool up, Target& over) {
 
 // Numbers live short, words long enough to be read.
 void DamageNumber::script() {
+  if (leaving && ++leaving > fade) return remove();
+  // Whatever has come up since doesn't hide it.
+  if (over && columns == 0 && top() < highest() - 1) counts() ? standInColumn() : findPlace();
+  seen.x += (moved.x - seen.x) / 3, seen.y += (moved.y - seen.y) / 3;
   switch (frame()) {
     case 1:
     case 2:
@@ -280,11 +321,10 @@ void DamageNumber::draw(Canvas& canvas) const {
   const double age = this->age() - late, life = frame() <= 70 ? 62 : 50 - late;
   if (age < 0) return;
   const bool strong = style == CRITICAL || style == SUPER_EFFECTIVE;
-  const Motion now = counts() ? leap(age, life, int(x) % 2 ? -1 : 1,
-                                     strong          ? 1.35
-                                     : style == MISS ? 0.6
-                                                     : 1)
-                              : rise(age, life);
+  // As high as there is room.
+  const double above = inColumn ? 10 : std::max(0.0, top() - highest());
+  const double up = std::min(above, strong ? 46.0 : style == MISS ? 20 : 34);
+  const Motion now = counts() ? leap(age, life, int(x) % 2 ? -1 : 1, up) : rise(age, life);
 
   if (columns) {
     const int buff = style - BUFF;
@@ -305,10 +345,11 @@ void DamageNumber::draw(Canvas& canvas) const {
     drawn = paint(lookOf(style, number), drawnFor = canvas.pixelsPerUnit());
   // Kept in sight, wherever the head is.
   const double half = std::min(140.0, drawn->width / drawn->scale / 2);
-  double atX = x + artX + now.x + moved.x, atY = y + now.y + moved.y;
+  double atX = x + artX + now.x + seen.x, atY = y + now.y + seen.y;
   atX = std::clamp(atX, half - stage::areaX, stage::canvasWidth - stage::areaX - half);
   atY = std::max(atY, (strong ? 46.0 : 26.0) - stage::areaY);
-  canvas.push(Matrix::at(atX - x, atY - y, now.wide, now.tall), {float(std::max(0.0, now.alpha))});
+  canvas.push(Matrix::at(atX - x, atY - y, now.wide, now.tall),
+              {float(std::max(0.0, now.alpha) * (1 - double(leaving) / fade))});
   canvas.image(drawn, {}, {}, stage::Blend::normal, now.wide != 1);
   canvas.pop();
 }

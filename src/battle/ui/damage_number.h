@@ -1,5 +1,6 @@
 // The numbers and words that leap from a combatant: damage, healing, misses, statuses and stat changes. They come, show
-// themselves and go by themselves.
+// themselves and go by themselves. Many numbers over one head stand in a column: each new one pushes the others up, and
+// the fourth away.
 #pragma once
 #include <utility>
 
@@ -38,14 +39,19 @@ class DamageNumber : public stage::Clip {
   const std::string number;
   void script() override;
   void draw(stage::Canvas& canvas) const override;
+  double top() const { return y + moved.y + room().first; }  // once it has landed
 
  private:
   const Target* over = nullptr;
-  stage::Point moved;           // so that they don't hide each other
-  double half = 0;              // of its width
-  int late = 0;                 // ticks until it is seen
+  stage::Point moved, seen;  // so that they don't hide each other: where it belongs, and how far it has come
+  double half = 0;           // of its width
+  int late = 0;              // ticks until it is seen
+  int leaving = 0;           // ticks since it was pushed away
+  bool inColumn = false;
   int column = 0, columns = 0;  // in a row of signs
   void findPlace();
+  void standInColumn();
+  double highest() const;  // the upper edge of what can be seen there
   double age() const;
   bool counts() const { return style <= DEATH || style >= SUPER_EFFECTIVE; }  // leaps; words rise
   bool changes() const { return style >= STATUS && style < BUFF + 14; }       // a status or a statistic

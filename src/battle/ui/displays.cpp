@@ -10,7 +10,8 @@
 #include "battle/ui/transitions.h"
 
 void BattleMenu::makeDisplays() {
-  playerBars = make<PlayerBars>();
+  heroSide = &make<stage::Clip>("heroSide");
+  playerBars = heroSide->make<PlayerBars>();
   foeBars = make<FoeBars>();
 }
 
@@ -22,9 +23,15 @@ void BattleMenu::makeOverlays() {
   transitions = make<Transitions>(*this);
 }
 
-void BattleMenu::updatePlayerBars() { static_cast<PlayerBars&>(*playerBars).update(); }
+void BattleMenu::updatePlayerBars() {
+  auto& bars = static_cast<PlayerBars&>(*playerBars);
+  bars.update();
+  heroSide->y = bars.spare();
+}
 void BattleMenu::updateFoeBars() { static_cast<FoeBars&>(*foeBars).updateFoes(); }
 void BattleMenu::updateWave() { static_cast<FoeBars&>(*foeBars).updateWave(); }
+
+void BattleMenu::giveWay(double listEnds) { static_cast<FoeBars&>(*foeBars).giveWay(listEnds); }
 
 void BattleMenu::slideBars(double in) {
   playerBars->y = 350 + (1 - in) * 190;
@@ -42,6 +49,8 @@ void BattleMenu::showStats(int slot) {
   sheet.display(*hero);
 }
 
+void BattleMenu::hideStats() { static_cast<HeroSheet&>(*stats).close(); }
+
 void BattleMenu::showFoeStats(Foe& foe) {
   auto& panel = static_cast<FoeStats&>(*foeStats);
   panel.open();
@@ -49,9 +58,13 @@ void BattleMenu::showFoeStats(Foe& foe) {
 }
 void BattleMenu::hideFoeStats() { static_cast<FoeStats&>(*foeStats).close(); }
 
-void BattleMenu::transition(const std::string& label) { transitions->go(label); }
+void BattleMenu::transition(const std::string& label) {
+  hideStats();
+  transitions->go(label);
+}
 
 void BattleMenu::showAwards() {
+  hideStats();
   auto& panel = static_cast<AwardDisplay&>(*awardDisplay);
   panel.popIn();
   panel.init();

@@ -6,6 +6,7 @@
 #include "anim/icon_art.h"
 #include "battle/foe.h"
 #include "battle/ui/status_display.h"
+#include "interface/gui.h"
 #include "interface/panels.h"
 #include "interface/thing.h"
 #include "state/options.h"
@@ -17,6 +18,7 @@ namespace {
 
 // Beside the foes, so that the bubble stays under the pointer.
 constexpr stage::Box page{-146, -14, 420, 352};
+constexpr stage::Colour weak = stage::rgb(0xff0000);
 constexpr double cell = 32.6, left = 14.5, elementsTop = 163, statusesTop = 228, buffsTop = 293;
 
 // As it comes, with one decimal at most.
@@ -40,11 +42,15 @@ class FoeStats::Resistance : public stage::Clip {
     canvas.fill({0, 0, cell - 2, 43}, lit ? stage::rgb(0x6a70b8, 0.6) : stage::rgb(0x201e42, 0.45), 7);
     canvas.picture(anim::mark(mark), Matrix::at(2.5, 1, 0.52, 0.52), {lit ? 1.f : 0.3f});
     if (!lit) return;
-    auto style = kit::number(11);
+    auto style = kit::number(12.5);
     style.colour = colour;
     style.align = stage::TextStyle::centre;
-    if (double width = stage::measureText(text, style).width; width > cell - 1) style.size *= (cell - 1) / width;
-    kit::write(canvas, cell / 2 - 1, 27, text, style);
+    if (colour == weak) {  // the most useful of all, on a ground where red can be read
+      canvas.fill({0, 27, cell - 2, 16}, stage::rgb(0xffedcf), 5);
+      style.outlineWidth = 0;
+    }
+    if (double width = stage::measureText(text, style).width; width > cell - 4) style.size *= (cell - 4) / width;
+    kit::write(canvas, cell / 2 - 1, 35 - style.size * 0.65, text, style);
   }
 
  private:
@@ -53,7 +59,7 @@ class FoeStats::Resistance : public stage::Clip {
 
 std::pair<std::string, stage::Colour> FoeStats::written(double factor, bool element) {
   if (factor == 1) return {};
-  return {plain(element ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%", factor > 1 ? stage::rgb(0xff0000)
+  return {plain(element ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%", factor > 1 ? weak
                                                                                       : factor < 0 && element
                                                                                           ? stage::rgb(0x33ff00)
                                                                                           : stage::rgb(0xffffff)};
@@ -78,11 +84,11 @@ void FoeStats::display(const Foe& foe) {
   name = nameOf(const_cast<Foe*>(&foe));
   level = text("word.levelShort") + " " + plain(foe.level);
   body = descriptionOf(&foe.kind);
-  auto stat = [&](Stats::Id id) { return std::to_string(std::lround(foe.getStat(id))); };
+  auto stat = [&](Stats::Id id) { return GUI::formatSum(std::lround(foe.getStat(id))); };
   defence = stat(Stats::DEFENCE);
   magicDefence = stat(Stats::MAGIC_DEFENCE);
   evade = stat(Stats::EVADE);
-  HP = Options::noFoeHPbars ? std::to_string(foe.maxHP) : std::to_string(foe.realHP) + "/" + std::to_string(foe.maxHP);
+  HP = Options::noFoeHPbars ? GUI::formatSum(foe.maxHP) : GUI::formatSum(foe.realHP) + "/" + GUI::formatSum(foe.maxHP);
   auto fill = [&](std::vector<Resistance*>& row, const auto& ids, bool element) {
     for (std::size_t i = 0; i < row.size(); ++i)
       std::tie(row[i]->text, row[i]->colour) = written(foe.getResistance(ids[i]), element);
@@ -115,7 +121,7 @@ void FoeStats::draw(Canvas& canvas) const {
       {"HP", HP}, {"defence", defence}, {"magicDefence", magicDefence}, {"evade", evade}};
   double x = 17;
   for (auto& [mark, number] : numbers) {
-    const double width = x == 17 ? 129 : 84.5;
+    const double width = x == 17 ? 159 : 74.5;
     kit::draw(canvas, "well", {x, 117, width - 4, 27});
     canvas.picture(anim::mark(mark), Matrix::at(x + 4, 120, 0.42, 0.42));
     auto style = kit::number(13);

@@ -10,25 +10,27 @@
 
 namespace {
 
-constexpr stage::Box page{68, 16, 564, 322};
-constexpr double rowHeight = 26, right = 300;
+constexpr stage::Box page{50, 16, 600, 322};
+constexpr double rowHeight = 26, rowWidth = 308, right = 336;
 
 class StatRow : public Symbol {
  public:
-  explicit StatRow(Stats::Id id) : Symbol(value(id), {0, 0, 272, rowHeight - 3}), caption(Stats::getString(id)) {
+  explicit StatRow(Stats::Id id) : Symbol(value(id), {0, 0, rowWidth, rowHeight - 3}), caption(Stats::getString(id)) {
     explain(caption);
   }
   std::string number, formula;
   void draw(stage::Canvas& canvas) const override {
     kit::draw(canvas, "well", hitBox);
     canvas.picture(anim::mark(of), stage::Matrix::at(4, 2, 0.38, 0.38));
-    kit::writeIn(canvas, {28, 2, 98, 19}, caption, kit::caption(12));
-    auto style = kit::body(14);
+    // From the right: what it is made of, the number, and its name in what room is left.
+    auto style = kit::caption(11);
     style.align = stage::TextStyle::right;
-    kit::write(canvas, 162, 2, number, style);
-    style = kit::caption(11);
+    kit::write(canvas, rowWidth - 7, 4, formula, style);
+    const double end = std::min(190.0, rowWidth - 15 - stage::measureText(formula, style).width);
+    style = kit::body(14);
     style.align = stage::TextStyle::right;
-    kit::write(canvas, 265, 4, formula, style);
+    kit::write(canvas, end, 2, number, style);
+    kit::writeIn(canvas, {28, 2, end - 36 - stage::measureText(number, style).width, 19}, caption, kit::caption(12));
   }
 
  private:
@@ -66,7 +68,7 @@ void HeroSheet::display(const Player& hero) {
     if (auto* row = dynamic_cast<StatRow*>(child.get())) {
       Stats::Id id{};
       ::find(row->name, id);
-      row->number = std::to_string(std::lround(hero.getStat(id)));
+      row->number = GUI::formatSum(std::lround(hero.getStat(id)));
       row->formula = GUI::formatNumber(hero.base[id] * hero.bonus[id] / 100, 1) + " x " +
                      GUI::formatNumber(hero.getEquipsStat(id)) + " x " + GUI::formatNumber(hero.buffs[id] / 100);
     }

@@ -48,6 +48,12 @@ void BattleMenu::hideSkillMenus() {
   GUI::removeTooltip();
   pointer->visible = false;
   commandMenu->light("");
+  giveWay(0);
+}
+
+void BattleMenu::openList(IconPanel& panel) {
+  panel.open();
+  giveWay(panel.x + panel.hitBox.x + panel.hitBox.width);
 }
 
 bool BattleMenu::switchTo(const std::string& menu) {
@@ -91,12 +97,12 @@ void BattleMenu::openSkills(const std::vector<Spell*>& skills, IconPanel& panel,
   panel.stretch(int(icons.size()), top);
   panel.y = rows <= 2 && upToTwoRows ? upToTwoRows : 445 - rows * (currentMenu == "summon" ? 42.7 : 44);
   panel.title = currentMenu == "recent" ? text("battle.recent") : "";
-  panel.open();
+  openList(panel);
 }
 
 void BattleMenu::openRecentMenu() {
   switchTo("recent");
-  openSkills(Battle::currentPlayer->recentSkills, *skillMenuBig, 0, 0);
+  openSkills(Battle::currentPlayer->recentSkills, *skillMenuBig, 0, 401);  // a second row hides nobody either
 }
 
 void BattleMenu::openAttackMenu() {
@@ -158,7 +164,7 @@ void BattleMenu::openItemMenu() {
                         : nullptr);
   }
   GUI::createIconMatrix(icons, skillMenuHuge->columns);
-  skillMenuHuge->open();
+  openList(*skillMenuHuge);
 }
 
 // ---------------------------------------------------------------- equipment
@@ -174,7 +180,8 @@ void BattleMenu::openEquipMenu() {
                                      {.mode = Icon::EQUIP, .param = place}));
   }
   GUI::createIconMatrix(icons, equipMenu->columns);
-  equipMenu->open();
+  accept->enabled = equipFlag;
+  openList(*equipMenu);
 }
 
 void BattleMenu::selectEquip(Equip& worn) {
@@ -185,7 +192,7 @@ void BattleMenu::selectEquip(Equip& worn) {
       panel, worn.type, [this](const Thing& thing) { selectEquip2(std::get<Equip*>(thing)); },
       [this](const Equip& piece) { return !piece.equipped2(newEquips, *Battle::currentPlayer); });
   GUI::createIconMatrix(icons, panel.columns);
-  panel.open();
+  openList(panel);
 }
 
 void BattleMenu::selectEquip2(Equip* piece) {

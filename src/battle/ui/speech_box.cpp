@@ -5,21 +5,20 @@
 #include "interface/panels.h"
 #include "stage/stage.h"
 
-namespace {
-
-constexpr stage::Box area{60, -14, 580, 104};
-
-}  // namespace
+const stage::Box SpeechBox::area{60, -14, 580, 104};
 
 SpeechBox::SpeechBox() : Popup("speechBox") {
-  auto& cancel = make<stage::Clip>("cancel");
-  cancel.hitBox = area;
+  auto& cancel = make<stage::Clip>("cancel");  // as large as the stage: nobody has to aim to listen
+  cancel.hitBox = {-stage::areaX, -stage::areaY, stage::canvasWidth, stage::canvasHeight};
+  cancel.hand = false;
   cancel.onClick = [this] { nextText(); };
 }
 
 void SpeechBox::say(const std::string& words, const Speaker& speaker) {
   lines.push_back({words, speaker});
-  if (lines.size() == 1) open();
+  if (lines.size() > 1) return;
+  stage::settle();  // not closed by a double click on a foe
+  open();
 }
 
 void SpeechBox::nextText() {

@@ -11,6 +11,7 @@ class SpeechBox : public Popup {
   SpeechBox();
   void say(const std::string& words, const Speaker& speaker);
   bool busy() const { return !lines.empty(); }
+  static const stage::Box area;
   void nextText();
   void clear();
   void draw(stage::Canvas& canvas) const override;

@@ -26,8 +26,9 @@ constexpr Stats::Id buffs[] = {
 
 constexpr int neutral = 36, rises = 22, falls = 29;
 constexpr double statusRow = -12, buffRow = -44, apart = 32;
-constexpr double chip = 22;  // as it is drawn; the display shrinks what it holds to 70 %
-constexpr double lift = 7;   // over hats
+constexpr double chip = 22, size = 0.7;  // of a chip as it is drawn, and of the whole display
+constexpr double margin = 3;             // between it and the edge of the picture
+constexpr double lift = 7;               // over hats
 
 Note noteOf(int frame) {
   if (frame >= rises && frame < neutral) return {Buff::getString(frame - rises), Buff::getDescription(frame - rises)};
@@ -66,6 +67,13 @@ void StatusDisplay::Icon::draw(stage::Canvas& canvas) const {
                  box);
   canvas.pop();
 }
+
+StatusDisplay::StatusDisplay(stage::Point head) : Clip("statusDisplay"), head(head) {
+  x = head.x, y = head.y;
+  scaleX = scaleY = size;
+}
+
+double StatusDisplay::highest() { return margin - stage::areaY + (lift * apart / chip + apart / 2 - buffRow) * size; }
 
 void StatusDisplay::hideAll() {
   for (auto& child : children()) child->visible = false;
@@ -115,4 +123,5 @@ void StatusDisplay::update(const Target& of) {
   for (Stats::Id id : buffs)
     if (int by = change(id))
       position(icon(value(id).data(), value(id), Buff::index(id) + (by > 0 ? rises : falls), std::abs(by)), buffRow);
+  y = std::max(head.y, margin - stage::areaY + height());
 }

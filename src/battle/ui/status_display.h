@@ -1,5 +1,5 @@
 // The statuses and stat changes that float above a combatant's head, in two rows of small chips. Each tells what it is
-// when the pointer rests on it.
+// when the pointer rests on it. Over heads that reach out of the picture they hang as high as they can be seen.
 #pragma once
 #include <string_view>
 
@@ -10,11 +10,13 @@ class Target;
 
 class StatusDisplay : public stage::Clip {
  public:
-  StatusDisplay() : Clip("statusDisplay") {}
+  explicit StatusDisplay(stage::Point head);
   void update(const Target& of);
   void hideAll();
-  // How far it reaches above the head, on the stage.
+  // How far it reaches above its own place, on the stage.
   double height() const;
+  // Where it has room for both rows.
+  static double highest();
 
   // A chip. Its frame is what it shows: 2 to 21 statuses, 22 to 28 rises in the order of Buff::BUFFS, 29 to 35 falls.
   class Icon : public stage::Clip {
@@ -29,6 +31,7 @@ class StatusDisplay : public stage::Clip {
   // Made when first needed: most of a battle's 27 for each combatant never are.
   Icon& icon(const char* name, std::string_view mark, int frame, int number);
   void position(Icon& icon, double row);
+  const stage::Point head;
   int p = 0, pp = 0;  // icons in the row being laid out, and the next one's place
 };
 

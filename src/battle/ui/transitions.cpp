@@ -10,6 +10,7 @@
 #include "battle/ui/battle_menu.h"
 #include "data/texts.h"
 #include "interface/panels.h"
+#include "save/save_data.h"
 #include "stage/stage.h"
 #include "state/bgm.h"
 #include "state/game.h"
@@ -21,11 +22,18 @@ using stage::Matrix;
 namespace {
 
 constexpr int opened = 26, fadeout = 68, faded = 96, night = 131, nightMusic = 176, morning = 395;
+constexpr int told = 75, dawn = 20;  // ticks until the night has said what it is, and that it takes to end
 constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
 
 double eased(double part) {
   part = std::clamp(part, 0.0, 1.0);
   return part * part * (3 - 2 * part);
+}
+
+bool anybodySaved() {
+  for (int slot = 1; slot <= SaveData::autosave; ++slot)
+    if (SaveData::savedGame(SaveData::nameOf(slot))["party"].size()) return true;
+  return false;
 }
 
 // Slanting strips of night that part: every second one goes up, the others down. 1 is closed.
@@ -73,11 +81,20 @@ Transitions::Transitions(BattleMenu& menu) : Clip("transitions"), menu(menu) {
   frames = morning;
   label("fadeout", fadeout);
   label("gameover", night);
-  touchable = false;
+  hand = false;
+  onPress = [this] { endNight(); };
+}
+
+// Who still clicks for the fight doesn't mean the night.
+void Transitions::endNight() {
+  if (frame() < night + told || frame() >= morning - dawn) return;
+  leapt = morning - dawn - frame();
+  go(morning - dawn);
 }
 
 void Transitions::script() {
   const int now = frame();
+  hitBox = now < opened || now >= fadeout ? stage::Box{-stage::areaX, -stage::areaY, wide, high} : stage::Box{};
   if (now == 2) menu.updatePlayerBars();
   if (now <= opened) menu.slideBars(eased((now - 6) / double(opened - 6)));
   if (now == 60 || now == 130) stop();
@@ -87,6 +104,7 @@ void Transitions::script() {
     Game::endBattle();
   } else if (now == night) {
     BGM::play(BGM::SILENCE);
+    moral = text(anybodySaved() ? "battle.gameOverText" : "battle.gameOverUnsaved");
     std::vector<const Player*> party(Battle::players.begin(), Battle::players.end());
     if (Battle::standbyPlayer) party.push_back(Battle::standbyPlayer);
     for (const Player* hero : party) sleepers.push_back(dressedHero(hero->playerNo).mood(27));
@@ -108,7 +126,7 @@ void Transitions::draw(Canvas& canvas) const {
 }
 
 void Transitions::drawNight(Canvas& canvas) const {
-  const double now = frame() - night, dark = eased(now / 40), there = eased((now - 30) / 30);
+  const double now = frame() - night - leapt, dark = eased(now / 40), there = eased((now - 30) / 30);
   canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c, dark));
   if (there > 0) {
     static const auto sky = stage::Picture::made(sleepingSky());
@@ -134,20 +152,20 @@ void Transitions::drawNight(Canvas& canvas) const {
     }
     canvas.pop();
   }
-  if (const double told = eased((now - 55) / 25); told > 0) {
-    canvas.push({}, {float(told)});
+  if (const double seen = eased((now - 55) / 25); seen > 0) {
+    canvas.push({}, {float(seen)});
     auto style = kit::heading(44);
     style.align = stage::TextStyle::centre;
-    kit::write(canvas, wide / 2, 96 - 14 * (1 - told), text("battle.gameOver"), style);
+    kit::write(canvas, wide / 2, 96 - 14 * (1 - seen), text("battle.gameOver"), style);
     style = kit::body(19);
     style.align = stage::TextStyle::centre;
     style.width = 620;
     if (now > 95) {
       canvas.push({}, {float(eased((now - 95) / 25))});
-      kit::write(canvas, wide / 2 - 310, 172, text("battle.gameOverText"), style);
+      kit::write(canvas, wide / 2 - 310, 172, moral, style);
       canvas.pop();
     }
     canvas.pop();
   }
-  canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c, eased((frame() - morning + 20) / 18.0)));
+  canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c, eased((frame() - morning + dawn) / (dawn - 2.0))));
 }

@@ -1,5 +1,6 @@
 #include "anim/effect_art.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <map>
@@ -39,16 +40,25 @@ const EffectArt* EffectArt::find(std::string_view name) {
 
 static std::atomic<double> seenAt = 0;  // how many pixels to a unit the last effect was drawn with
 
+static EffectArt::Layer layerOf(const Line& line) {
+  return line.over ? EffectArt::over : line.behind ? EffectArt::behind : EffectArt::front;
+}
+
+bool EffectArt::has(Layer layer) const {
+  return std::any_of(lines.begin(), lines.end(), [&](const Line& line) { return layerOf(line) == layer; });
+}
+
 void EffectArt::draw(Canvas& canvas, double frame, const EffectScene& scene, Layer layer) const {
   seenAt = canvas.pixelsPerUnit();
   for (const Line& line : lines) {
-    if (line.behind != (layer == behind) || frame < line.from || frame >= line.to) continue;
+    if (layerOf(line) != layer || frame < line.from || frame >= line.to) continue;
     EffectBrush brush{canvas, line, scene, line.to - line.from};
     auto on = [&](const Body& body, Point where, int copy) {
       brush.frame = frame - line.from - copy * line.gap;
       if (brush.frame < 0) return;
-      brush.copy = copy;
+      brush.copy = copy, brush.who = &body;
       brush.size = line.block->kind == EffectBlock::body ? 1 : std::clamp(body.size() / 115, 0.75, 1.7);
+      if (line.wounds) brush.size *= 0.5 + scene.wounds;
       brush.at = {where.x + line.at.by.x * brush.size, where.y + line.at.by.y * brush.size};
       line.block->draw(brush);
     };
@@ -78,7 +88,7 @@ void EffectArt::draw(Canvas& canvas, double frame, const EffectScene& scene, Lay
         on(scene.caster, line.feet ? scene.caster.foot : scene.caster.middle, 0);
         break;
       case Place::hand:
-        on(scene.caster, {scene.caster.middle.x + 45, scene.caster.middle.y - 5}, 0);
+        on(scene.caster, scene.caster.hand(), 0);
         break;
       case Place::foes:
         everybody(scene.foes, scene.target);
@@ -112,7 +122,7 @@ void EffectArt::prepare(const EffectScene& scene) const {
   stage::drawAhead([this, scene] {
     Canvas nowhere(seenAt);
     for (int frame = 1; frame <= length; frame += 2)
-      for (Layer layer : {behind, front}) draw(nowhere, frame, scene, layer);
+      for (Layer layer : {behind, front, over}) draw(nowhere, frame, scene, layer);
   });
 }
 

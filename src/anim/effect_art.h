@@ -3,6 +3,9 @@
 // who stands where, so any frame can be drawn at any time.
 #pragma once
 #include <array>
+#include <functional>
+#include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -15,14 +18,21 @@ namespace anim {
 struct EffectScene {
   struct Body {
     stage::Point foot, middle, head;
+    std::optional<stage::Point> mouth{};  // of those who breathe fire; others have hands
+    Figure figure{};                      // as it is dressed now, and as large as it stands there
+    double scale = 1;
+    std::string hat{};
     double size() const { return foot.y - head.y; }
+    stage::Point hand() const { return mouth ? *mouth : stage::Point{middle.x + 45, middle.y - 5}; }
   };
   Body target{{560, 290}, {560, 235}, {560, 170}};  // whom the effect aims at
   Body caster{{130, 290}, {130, 235}, {130, 170}};
-  std::vector<Body> foes, friends;  // who lives, as the caster sees them
-  std::array<Figure, 4> heroes;     // dressed as they are, for those who act in an effect
-  int variant = 1;                  // which colours a creature wears, where the rules draw them
-  unsigned seed = 0;                // no two casts look quite alike
+  std::vector<Body> foes, friends;            // who lives, as the caster sees them
+  std::array<Figure, 4> heroes;               // dressed as they are, for those who act in an effect
+  int variant = 1;                            // which colours a creature wears, where the rules draw them
+  double wounds = 0;                          // how much of his health the caster has lost, 0 to 1
+  std::function<void(stage::Canvas&)> place;  // draws where all this happens, whoever is hidden now
+  unsigned seed = 0;                          // no two casts look quite alike
 };
 
 class EffectArt {
@@ -30,7 +40,8 @@ class EffectArt {
   // By the name of its clip; null if nothing is told about it.
   static const EffectArt* find(std::string_view name);
 
-  enum Layer { behind, front };  // of everybody on the stage
+  enum Layer { behind, front, over };  // "front" is where the spell's clip lies; "over" is above everybody
+  bool has(Layer layer) const;
   void draw(stage::Canvas& canvas, double frame, const EffectScene& scene, Layer layer) const;
   // Plays what is to be heard on this frame.
   void sound(int frame) const;

@@ -5,6 +5,7 @@
 
 #include "anim/icon_art.h"
 #include "anim/svg.h"
+#include "anim/wardrobe.h"
 #include "stage/content.h"
 #include "stage/stage.h"
 
@@ -127,9 +128,11 @@ const EffectShape* effectShape(std::string_view name, std::vector<std::string> c
   Shape& shape = found->second;
   if (fresh) {
     shape.names = drawingsOf(name), shape.colours = std::move(colours);
-    if (!shape.names.empty())
-      if (auto* drawn = sourceOf(shape.names[0])->shape; drawn->has("data-light"))
-        shape.light = true, shape.most = drawn->numbers("data-light")[0];
+    if (!shape.names.empty()) {
+      auto* drawn = sourceOf(shape.names[0])->shape;
+      if (drawn->has("data-light")) shape.light = true, shape.most = drawn->numbers("data-light")[0];
+      if (drawn->has("data-rim")) shape.rim = drawn->numbers("data-rim")[0];
+    }
   }
   return shape.names.empty() ? nullptr : &shape;
 }
@@ -226,7 +229,7 @@ void fly(Brush& b) {
   int n = std::max(1, int(l.n));
   double each = b.length - l.gap * (n - 1);
   Point start = b.at;
-  if (!l.starts) start = b.scene.caster.middle, start.x += 40;
+  if (!l.starts) start = b.scene.caster.hand();
   for (int i = 0; i < n; ++i) {
     double now = b.frame + 1 - l.gap * i;
     if (now <= 0 || now > each) continue;
@@ -303,6 +306,11 @@ void grow(Brush& b) {
     double turn = l.turns ? l.turn : place * l.lean + (l.bob ? 5 * sine(now / 16 + dice.part()) : 0);
     double wide = s * (0.6 + 0.4 * up) * (l.flip != (l.aim && place < 0) ? -1 : 1);
     b.put(p, wide, s * up * soft(sunk), turn, std::min(1.0, sunk * 2) * l.alpha, i);
+    if (l.shape->rim == 0) return;
+    // The clods that it has pushed up lie before its foot.
+    static const Shape& clods = *effectShape("rim", {"earth"});
+    const double broken = std::abs(wide) * l.shape->rim / 100;
+    b.put(clods, p, broken, broken * soft((now + 1) / 4), 0, std::min(1.0, sunk * 3) * l.alpha, i);
   });
 }
 
@@ -444,6 +452,20 @@ void scenery(Brush& b) {
         int(b.frame / 4));
 }
 
+// The place itself and all who stand in it, as a camera sees them from afar; it never looks beyond the picture's edge.
+void lens(Brush& b) {
+  if (!b.scene.place) return;
+  constexpr stage::Box seen{-150, -30, stage::canvasWidth, stage::canvasHeight};
+  const double s = std::max(1.0, between(b.line.size, b.line.sizeTo, soft(b.u()))), wide = seen.width / 2,
+               high = seen.height / 2;
+  const Point middle{seen.x + wide, seen.y + high};
+  const double x = std::clamp(b.at.x, middle.x - wide + wide / s, middle.x + wide - wide / s),
+               y = std::clamp(b.at.y, middle.y - high + high / s, middle.y + high - high / s);
+  b.canvas.push(Matrix::at(middle.x - x * s, middle.y - y * s, s, s), {float(b.line.alpha)});
+  b.scene.place(b.canvas);
+  b.canvas.pop();
+}
+
 // Tongues that lick up and flicker.
 void flames(Brush& b) {
   const Line& l = b.line;
@@ -473,14 +495,18 @@ void beam(Brush& b) {
   const Line& l = b.line;
   Point to = b.at, from = to;
   if (l.starts) from = {to.x + l.start.by.x * b.size, to.y + l.start.by.y * b.size};
-  else from = {b.scene.caster.middle.x + 45, b.scene.caster.middle.y};
+  else from = b.scene.caster.hand();
   double far = std::hypot(to.x - from.x, to.y - from.y) + l.far,
          way = std::atan2(to.y - from.y, to.x - from.x) * 180 / pi;
   double reach = std::min(1.0, (b.frame + 1) / 3),
          open = soft((b.length - b.frame) / 6) * (1 + 0.12 * sine(b.frame / 3));
   double s = between(l.size, l.sizeTo, b.u());
   b.put(*l.shape, Matrix::at(from.x, from.y, far * reach / 400, s * open, way), s, l.alpha);
-  b.put(*l.spark, from, s * 0.62, s * 0.62 * open, way, l.alpha);  // where it begins
+  for (double end : {0.0, far * reach}) {
+    const double turn = way * pi / 180;
+    b.put(*l.spark, {from.x + end * std::cos(turn), from.y + end * std::sin(turn)}, s * 0.62, s * 0.62 * open, way,
+          l.alpha);
+  }
 }
 
 // Lightning out of the sky, another fork every other frame.
@@ -626,10 +652,14 @@ void aura(Brush& b) {
 // A creature or hero: each line is one thing that it does on its way from one place to the next.
 void body(Brush& b) {
   const Line& l = b.line;
-  Figure figure = l.hero ? b.scene.heroes[std::size_t(l.hero - 1)] : l.figure;
+  const EffectScene::Body& who = l.who == Line::caster || !b.who ? b.scene.caster : *b.who;
+  Figure figure = l.who != Line::figureItself ? who.figure
+                  : l.hero                    ? b.scene.heroes[std::size_t(l.hero - 1)]
+                                              : l.figure;
   if (!l.creature.empty()) figure = effectFigure(l.creature, b.scene.variant);
   if (!l.holds.empty()) figure.wear(l.slot, l.holds);
-  double s = between(l.size, l.sizeTo, b.u());
+  if (!figure) return;
+  double s = between(l.size, l.sizeTo, b.u()) * (l.who != Line::figureItself ? who.scale : 1);
   if (figure.facing() < 0) s = -s;
   if (l.flip) s = -s;
   stage::Tint tint;
@@ -639,9 +669,13 @@ void body(Brush& b) {
   Point p = b.here();
   if (l.far) p.y -= l.far * 4 * b.u() * (1 - b.u());
   if (l.bob) p.y += 6 * sine(b.frame / 30);
+  if (l.dyed) tint.to = l.colour, tint.share = 0.6f;
   b.canvas.push(Matrix::at(p.x, p.y, s, std::abs(s), between(l.turn, l.turnTo, l.turns ? b.u() : 0)), tint);
-  figure.draw(b.canvas, b.scene.seed % 100 + l.from + b.frame,
-              l.pose.empty() ? Pose{} : Pose{l.pose, std::min(way, l.pose == "walk" ? 2 : 1.0)});
+  if (l.who == Line::hat) b.canvas.picture(pieceAlone(who.hat));
+  else if (l.stiff) figure.draw(b.canvas, 0, {l.pose, 0.4});
+  else
+    figure.draw(b.canvas, b.scene.seed % 100 + l.from + b.frame,
+                l.pose.empty() ? Pose{} : Pose{l.pose, std::min(way, l.pose == "walk" ? 2 : 1.0)});
   b.canvas.pop();
 }
 // ---------------------------------------------------------------- the table
@@ -667,6 +701,7 @@ constexpr EffectBlock blocks[] = {{"show", with<show>, "", 1, 0, 0},
                                   {"flash", with<flash>, "", 1, 0, 0, false, EffectBlock::flash},
                                   {"dark", with<dark>, "", 1, 0, 0, false, EffectBlock::dark},
                                   {"scenery", with<scenery>, "", 1, 0, 0, false, EffectBlock::scenery},
+                                  {"lens", with<lens>, "", 1, 0, 0, false, EffectBlock::lens},
                                   {"flames", with<flames>, "tongue", 3, 70, 0, true},
                                   {"pillar", with<pillar>, "shaft", 1, 0, 0, true},
                                   {"beam", with<beam>, "beam", 1, 0, 0},

@@ -14,6 +14,7 @@ namespace anim {
 struct EffectShape {
   bool light = false;  // added to what lies below
   double most = 2;     // the finest drawing that is worth it
+  double rim = 0;      // how wide it breaks the ground, in its own units
   stage::Picture drawing(int number) const;
 
   std::vector<std::string> names, colours;
@@ -40,13 +41,13 @@ struct EffectBlock {
   double n, wide, high;
   bool feet = false;  // stands on the ground
   // Pictures, darkness and flashes cover everything, once; creatures keep their own size.
-  enum Kind : std::uint8_t { thing, scenery, dark, flash, body } kind = thing;
+  enum Kind : std::uint8_t { thing, scenery, lens, dark, flash, body } kind = thing;
 };
 
 struct EffectArt::Line {
   const EffectBlock* block = nullptr;
-  double from = 1, to = 1;  // the first frame, and the one after the last
-  bool behind = false;      // everybody
+  double from = 1, to = 1;            // the first frame, and the one after the last
+  bool behind = false, over = false;  // everybody
   unsigned seed = 0;
 
   const EffectShape *shape = nullptr, *spark = nullptr;
@@ -59,9 +60,11 @@ struct EffectArt::Line {
   double size = 1, sizeTo = 1, turn = 0, turnTo = 0, alpha = 1, alphaTo = 1;
   double n = 1, wide = 0, high = 0, last = 0, gap = 2, far = 0, in = 0, out = 0, lean = 0;
   bool turns = false, add = false, flip = false, still = false, aim = false, splash = false, back = false, flat = false,
-       bob = false, beat = false;
+       bob = false, beat = false, wounds = false;
 
   // Of a creature.
+  enum Who : std::uint8_t { figureItself, caster, them, hat } who = figureItself;
+  bool stiff = false, dyed = false;
   Figure figure;
   std::string creature;  // whose variant the rules draw
   int hero = 0;
@@ -76,11 +79,12 @@ struct EffectBrush {
   stage::Canvas& canvas;
   const EffectArt::Line& line;
   const EffectScene& scene;
-  double length;      // of the line, in frames
-  double frame = 0;   // since it began
-  stage::Point at{};  // where
-  double size = 1;    // fits whoever is struck
-  int copy = 0;       // on how many others before
+  double length;                           // of the line, in frames
+  double frame = 0;                        // since it began
+  stage::Point at{};                       // where
+  double size = 1;                         // fits whoever is struck
+  int copy = 0;                            // on how many others before
+  const EffectScene::Body* who = nullptr;  // the one it is drawn on
 };
 
 }  // namespace anim

@@ -32,9 +32,10 @@ constexpr std::pair<std::string_view, Place::Kind> places[] = {
     {"foes", Place::foes},     {"friends", Place::friends}, {"side", Place::side}, {"party", Place::party},
     {"stage", Place::stage},   {"hand", Place::hand}};
 constexpr std::pair<std::string_view, bool Line::*> flags[] = {
-    {"behind", &Line::behind}, {"light", &Line::add}, {"low", &Line::feet},      {"flip", &Line::flip},
-    {"still", &Line::still},   {"aim", &Line::aim},   {"splash", &Line::splash}, {"back", &Line::back},
-    {"flat", &Line::flat},     {"bob", &Line::bob},   {"beat", &Line::beat}};
+    {"behind", &Line::behind}, {"over", &Line::over},     {"wounds", &Line::wounds}, {"stiff", &Line::stiff},
+    {"light", &Line::add},     {"low", &Line::feet},      {"flip", &Line::flip},     {"still", &Line::still},
+    {"aim", &Line::aim},       {"splash", &Line::splash}, {"back", &Line::back},     {"flat", &Line::flat},
+    {"bob", &Line::bob},       {"beat", &Line::beat}};
 constexpr std::pair<std::string_view, double Line::*> numbers[] = {
     {"n", &Line::n},     {"wide", &Line::wide}, {"high", &Line::high}, {"last", &Line::last}, {"gap", &Line::gap},
     {"far", &Line::far}, {"in", &Line::in},     {"out", &Line::out},   {"lean", &Line::lean}};
@@ -86,6 +87,12 @@ bool isColour(std::string_view word) { return svg::colour(word) != word || word.
 // "Dragon:4"; "Slime:own" wears what the rules have drawn.
 void figure(Line& line, const data::Piece& word) {
   auto [name, variant] = word.cut(':');
+  constexpr std::pair<std::string_view, Line::Who> others[] = {
+      {"caster", Line::caster}, {"them", Line::them}, {"hat", Line::hat}};
+  if (auto* who = find(others, name.text)) {
+    line.who = *who;
+    return;
+  }
   line.hero = Heroes::numberOf(name.text);
   if (line.hero) return;
   line.figure = effectFigure(std::string(name.text), variant == "own" ? 1 : variant.whole(1));
@@ -131,11 +138,12 @@ void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) 
   Told told;
   std::tie(told.from, told.to) = frames(words[0]);
   Line& line = told.line;
-  line.behind = use.behind, line.add = use.add;
+  line.behind = use.behind, line.over = use.over, line.add = use.add;
   if (block) {
     told.shape = block->shape;
     line.block = block, line.n = block->n, line.wide = block->wide, line.high = block->high, line.feet = block->feet;
-    line.behind |= block->kind == EffectBlock::dark || block->kind == EffectBlock::scenery;
+    line.behind |=
+        block->kind == EffectBlock::dark || block->kind == EffectBlock::scenery || block->kind == EffectBlock::lens;
   }
   for (std::size_t i = 2; i < words.size(); ++i) {
     const data::Piece& word = words[i];
@@ -151,7 +159,7 @@ void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) 
     } else if (auto* flag = find(flags, said)) {
       line.*(*flag) = true;
     } else if (said == "front") {
-      line.behind = false;
+      line.behind = line.over = false;
     } else if (i == 2 && block && block->kind == EffectBlock::body) {
       figure(line, word);
     } else if (i == 2 && block && hasEffectShape(said)) {
@@ -185,7 +193,7 @@ void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& tol
   if (next.colours.size() < colours.size()) next.colours.resize(colours.size());
   std::copy(colours.begin(), colours.end(), next.colours.begin());
   next.at = at ? at : use.at;
-  next.behind = line.behind, next.add = line.add, next.deep = use.deep + 1, next.last = use.last;
+  next.behind = line.behind, next.over = line.over, next.add = line.add, next.deep = use.deep + 1, next.last = use.last;
   for (auto& inner : piece.lines) read(art, inner, next);
 }
 
@@ -204,12 +212,13 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
   if (everywhere) line.at = {Place::stage, {}};  // once, not for everybody
   line.seed = unsigned(art.lines.size() + 1) * 7919;
   line.colour = svg::parsed(svg::colour(told.colours.empty() ? "white" : told.colours[0]));
+  line.dyed = !told.colours.empty();
   if (!told.shape.empty()) {
     line.shape = effectShape(told.shape, told.colours);
     if (!line.shape) text.wrong("nobody has drawn " + std::string(told.shape));
     if (block.name == "beam") line.spark = effectShape("glow", told.colours);
   }
-  if (!line.shape && !everywhere && block.kind != EffectBlock::body)
+  if (!line.shape && !everywhere && block.kind != EffectBlock::body && block.kind != EffectBlock::lens)
     return text.wrong("of which shape? They stand in effects/*.svg and icons/shapes.svg");
   art.length = std::max(art.length, int(std::ceil(line.to)) - 1);
   art.lines.push_back(std::move(line));

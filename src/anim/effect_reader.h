@@ -28,7 +28,7 @@ struct EffectReader {
     double from = 0, stretch = 1, size = 1, alpha = 1;
     std::vector<std::string> colours;
     std::optional<EffectPlace> at;
-    bool behind = false, add = false;
+    bool behind = false, over = false, add = false;
     int deep = 0, last = 1 << 20;  // the last frame of the clip
   };
   struct Told;

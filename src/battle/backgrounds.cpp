@@ -6,6 +6,7 @@
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/spell_mc.h"
+#include "battle/target_mc.h"
 #include "stage/stage.h"
 #include "state/game.h"
 
@@ -53,6 +54,11 @@ void Background::drawAhead(int number, double scale) {
 
 // Only looks, and only when somebody looks: battles without a window never paint it.
 void Background::draw(Canvas& canvas) const {
+  drawPlace(canvas);
+  drawSpells(canvas);
+}
+
+void Background::drawPlace(Canvas& canvas) const {
   if (!Scenery::ready(scenery, fileOf(frame()), canvas)) return;
   const double shaken = parent() ? parent()->y : 0;
   canvas.push(Matrix::at(-wide / 2, -high / 2 + 50));
@@ -63,12 +69,11 @@ void Background::draw(Canvas& canvas) const {
   }
   scenery->draw(canvas);
   canvas.pop();
-  drawSpells(canvas);
 }
 
-// What spells show behind everybody.
+// What spells and motions show behind everybody.
 void Background::drawSpells(Canvas& canvas) const {
-  if (!Battle::stage || Battle::stage->spellMCs.empty()) return;
+  if (!Battle::stage) return;
   canvas.push(place().inverse());
   for (auto& spell : Battle::stage->spellMCs) {
     if (!spell || !spell->visible) continue;
@@ -76,6 +81,8 @@ void Background::drawSpells(Canvas& canvas) const {
     spell->draw(canvas, anim::EffectArt::behind);
     canvas.pop();
   }
+  for (auto& body : Battle::stage->targetMCs)
+    if (body && body->move()) body->move()->draw(canvas, anim::EffectArt::behind);
   canvas.pop();
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "anim/anchors.h"
+#include "battle/backgrounds.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
@@ -59,27 +60,43 @@ void SpellMC::init(TargetKinds::Kind kind, int anchor) {
 
 // ---------------------------------------------------------------- what it looks like
 
+anim::EffectScene whoStandsWhere(const Target* by, bool mirrored) {
+  anim::EffectScene scene;
+  auto side = [&](const auto& all, std::vector<anim::EffectScene::Body>& bodies) {
+    for (const Target* one : all)
+      if (one && !one->dead && one->graphic) bodies.push_back(one->graphic->body(mirrored));
+  };
+  side(Battle::players, mirrored ? scene.foes : scene.friends);
+  side(Battle::foes, mirrored ? scene.friends : scene.foes);
+  if (Battle::selectedTarget && Battle::selectedTarget->graphic)
+    scene.target = Battle::selectedTarget->graphic->body(mirrored);
+  if (by && by->graphic) {
+    scene.caster = by->graphic->body(mirrored);
+    scene.wounds = std::clamp(1 - by->getHpPercent() / 100.0, 0.0, 1.0);
+  }
+  return scene;
+}
+
 // Notes who stands where: those whom it strikes may be gone before it is over.
 void SpellMC::lookRound() {
   if (!art) return;
-  auto there = [&](double px, double py) { return stage::Point{flip > 0 ? px : 700 - px, py}; };
-  auto body = [&](const Target& one) {
-    const TargetMC& clip = *one.graphic;
-    return anim::EffectScene::Body{there(clip.getX(1), clip.getY(1)), there(clip.getX(2), clip.getY(2)),
-                                   there(clip.getX(4), clip.getY(4))};
-  };
-  scene = {};
+  scene = whoStandsWhere(caster ? caster : Skills::user, flip < 0);
   scene.seed = unsigned(stage::looks.below(1000));
   for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = dressedHero(i + 1);
-  auto side = [&](const auto& all, std::vector<anim::EffectScene::Body>& bodies) {
-    for (const Target* one : all)
-      if (one && !one->dead && one->graphic) bodies.push_back(body(*one));
+  scene.place = [mirrored = flip < 0](stage::Canvas& canvas) {
+    if (!Battle::stage) return;
+    canvas.push(mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{});
+    for (auto& clip : Battle::stage->children()) {
+      const auto* background = dynamic_cast<const Background*>(clip.get());
+      const auto* body = dynamic_cast<const TargetMC*>(clip.get());
+      if (!background && !body) continue;
+      canvas.push(clip->place());
+      background ? background->drawPlace(canvas) : body->draw(canvas);
+      canvas.pop();
+    }
+    canvas.pop();
   };
-  side(Battle::players, flip > 0 ? scene.friends : scene.foes);
-  side(Battle::foes, flip > 0 ? scene.foes : scene.friends);
-  if (Battle::selectedTarget && Battle::selectedTarget->graphic) scene.target = body(*Battle::selectedTarget);
-  const Target* by = caster ? caster : Skills::user;
-  if (by && by->graphic) scene.caster = body(*by);
+  if (art->has(anim::EffectArt::over) && !above) above = Battle::stage->make<Above>(*this);
   view = place().inverse() * (flip > 0 ? stage::Matrix{} : stage::Matrix{-1, 0, 0, 1, 700, 0});
   art->prepare(scene);
 }
@@ -100,8 +117,15 @@ void SpellMC::draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
   canvas.pop();
 }
 
+void SpellMC::Above::draw(stage::Canvas& canvas) const {
+  canvas.push(spell.place());
+  spell.draw(canvas, anim::EffectArt::over);
+  canvas.pop();
+}
+
 void SpellMC::k() {
   stop();
+  if (above) above->remove();
   busy = false;
   if (Battle::stage) std::erase(Battle::stage->spellMCs, stage::Link<SpellMC>(this));
   remove();

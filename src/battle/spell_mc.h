@@ -5,6 +5,9 @@
 #include "battle/timeline_clip.h"
 #include "data/identifiers.h"
 
+// What an effect has to know before it is drawn. On a mirrored stage foes strike to the right.
+anim::EffectScene whoStandsWhere(const Target* by, bool mirrored);
+
 class SpellMC : public TimelineClip {
  public:
   // Adds the effect of this name to the battle stage; an unknown one is logged and left out.
@@ -40,4 +43,11 @@ class SpellMC : public TimelineClip {
   anim::EffectScene scene;
   stage::Matrix view;  // from the stage as the caster sees it to this clip
   void lookRound();
+  // What lies above everybody, wherever the spell itself lies.
+  struct Above : Clip {
+    explicit Above(const SpellMC& spell) : Clip("above"), spell(spell) { touchable = false; }
+    void draw(stage::Canvas& canvas) const override;
+    const SpellMC& spell;
+  };
+  stage::Link<Above> above;
 };

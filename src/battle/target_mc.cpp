@@ -10,6 +10,7 @@
 #include "battle/battle_stage.h"
 #include "battle/facts.h"
 #include "battle/foe.h"
+#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "battle/speech.h"
 #include "battle/ui/battle_menu.h"
@@ -86,7 +87,9 @@ void TargetMC::animate(std::string_view label) {
     show(struck, "struck-" + element);
     if (struck.art) stage::playSound("element " + element);
   }
+  if (moving) moving->remove();
   if (go(label)) {
+    moving = MoveMC::begin(*this, label);
     if (anim::Motion::of(timeline, frame()).gathers()) stage::playSound("gather");
     return;
   }
@@ -158,6 +161,15 @@ double TargetMC::Mark::frame() const { return double(stage::ticks() - since) + 1
 void TargetMC::show(Mark& mark, const std::string& effect) {
   mark.art = anim::EffectArt::find(effect);
   mark.since = stage::ticks();
+}
+
+anim::EffectScene::Body TargetMC::body(bool mirrored) const {
+  auto there = [&](int anchor) { return stage::Point{mirrored ? 700 - getX(anchor) : getX(anchor), getY(anchor)}; };
+  anim::EffectScene::Body body{there(1), there(2), there(4), there(5), view.dressed(*this), std::abs(scaleY), {}};
+  if (playerNo && !zombieMode)
+    for (auto& [slot, look] : clothesOf(playerNo))
+      if (slot == "hat") body.hat = look;
+  return body;
 }
 
 // What the blow on this frame does, as far as that is decided.

@@ -6,6 +6,7 @@
 
 #include "anim/effect_art.h"
 #include "battle/body_view.h"
+#include "battle/move_mc.h"
 #include "battle/timeline_clip.h"
 
 class TargetMC : public TimelineClip {
@@ -47,6 +48,9 @@ class TargetMC : public TimelineClip {
 
   Target* owner() const override { return self; }
   bool isHero() const;
+  // What effects know of it, on a stage that is mirrored if a foe acts.
+  anim::EffectScene::Body body(bool mirrored) const;
+  const MoveMC* move() const { return moving.get(); }  // what goes with its motion
   void script() override;
   void draw(stage::Canvas& canvas) const override;
 
@@ -87,6 +91,7 @@ class TargetMC : public TimelineClip {
   void init();
   void thaw();
   bool resting = false;
+  stage::Link<MoveMC> moving;
   stage::Link<TargetMC> hidden;  // whom it has swallowed
 };
 

@@ -1,0 +1,53 @@
+#include "battle/move_mc.h"
+
+#include <cctype>
+
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
+#include "battle/player.h"
+#include "battle/spell_mc.h"
+#include "battle/target_mc.h"
+#include "data/equips.h"
+
+using anim::EffectArt;
+
+MoveMC* MoveMC::begin(const TargetMC& body, std::string_view motion) {
+  std::string name = "move-" + std::string(body.name) + '-' + std::string(motion);
+  for (char& letter : name) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+  const EffectArt* art = nullptr;
+  // Some look as the weapon is made of.
+  if (const auto* hero = body.isHero() ? static_cast<const Player*>(body.self) : nullptr; hero && hero->weapon)
+    art = EffectArt::find(name + '-' + std::string(value(hero->weapon->element)));
+  if (!art) art = EffectArt::find(name);
+  return art && Battle::stage ? &Battle::stage->make<MoveMC>(body, *art) : nullptr;
+}
+
+MoveMC::MoveMC(const TargetMC& body, const EffectArt& art) : Clip("move"), body(&body), block(body.block()), art(art) {
+  touchable = false;
+  frames = 2;  // so that its script runs every tick
+}
+
+void MoveMC::script() {
+  if (!body || body->block() != block) return remove();
+  if (body->frame() == heard) return;
+  heard = body->frame();
+  art.sound(heard);
+}
+
+void MoveMC::draw(stage::Canvas& canvas) const {
+  draw(canvas, EffectArt::front);
+  draw(canvas, EffectArt::over);
+}
+
+// He runs: who stands where is looked up for each picture.
+void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
+  if (!body || body->block() != block || !art.has(layer)) return;
+  const bool mirrored = !body->isHero();
+  anim::EffectScene scene = whoStandsWhere(body->self, mirrored);
+  const stage::Point moved = body->moved();
+  for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head})
+    point->x += mirrored ? -moved.x : moved.x, point->y += moved.y;
+  canvas.push(mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{});
+  art.draw(canvas, body->frame(), scene, layer);
+  canvas.pop();
+}

@@ -1,0 +1,27 @@
+// What is seen and heard while a body does something by itself, without a spell: the trace of a blade, the light in a
+// barrel. content/effects.txt tells it as "move-" + who + "-" + his motion, on the frames of his own clip. It never
+// holds the battle, and goes with the motion.
+#pragma once
+#include <string_view>
+
+#include "anim/effect_art.h"
+#include "battle/timeline_clip.h"
+
+class TargetMC;
+
+class MoveMC : public stage::Clip {
+ public:
+  // Above everybody on the stage; null if nothing is told about this motion.
+  static MoveMC* begin(const TargetMC& body, std::string_view motion);
+  MoveMC(const TargetMC& body, const anim::EffectArt& art);
+
+  void script() override;
+  void draw(stage::Canvas& canvas) const override;
+  void draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
+
+ private:
+  stage::Link<const TargetMC> body;
+  const Timeline::Block* const block;
+  const anim::EffectArt& art;
+  int heard = 0;  // the last frame whose sounds were played
+};

@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include <cstdio>
+#include <ctime>
 
 #include "anim/backdrop.h"
 #include "anim/figure.h"
@@ -15,6 +16,8 @@
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
+#include "data/clips.h"
+#include "data/spells.h"
 #include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
 #include "save/save_data.h"
@@ -152,6 +155,56 @@ void spell(benchmark::State& state) {
 }
 BENCHMARK(spell)->Name("battle frame with a great spell")->Unit(benchmark::kMillisecond);
 
+double busySeconds() {  // of this thread alone
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) + time.tv_nsec / 1e9;
+}
+
+// Every effect there is, cast by a hero; the slow ones are named, with their worst frame.
+void slowest(benchmark::State& state) {
+  begin();
+  Screen screen(1000, 560);
+  for (auto _ : state) {
+    double worst = 0;
+    for (const Timeline& clip : Clips::all()) {
+      if (clip.kind != Timeline::effect) continue;
+      for (Foe* foe : Battle::foes) foe->immortal = true, foe->setHP();
+      Skills::setUser(Battle::players[0]);
+      Battle::selectedTarget = Battle::foes[1];
+      Battle::selectedSkill = Spells::find("attack1");
+      Link<SpellMC> spell = SpellMC::cast(clip.name.text(), Battle::players[0]);
+      std::pair<double, int> own;
+      Canvas before = seen(1);
+      for (int frame = 1; frame < clip.frames && spell; ++frame) {
+        tick();
+        while (Battle::menu->speaking()) Battle::menu->nextText();
+        if (frame % 2) continue;
+        seen(1);  // draws what is new
+        double took = 1;
+        for (int again = 0; again < 4 && took > own.first; ++again) {  // others use the machine, too
+          screen.render(before);
+          const double begun = busySeconds();
+          screen.render(seen(1));
+          took = std::min(took, busySeconds() - begun);
+        }
+        own = std::max(own, {took, frame});
+        before = seen(1);
+      }
+      if (spell) spell->k();
+      worst = std::max(worst, own.first);
+      if (own.first > 0.005)
+        std::printf("  %s, frame %d: %.1f ms\n", clip.name.text().data(), own.second, own.first * 1000);
+    }
+    state.SetIterationTime(worst);
+  }
+}
+BENCHMARK(slowest)
+    ->Name("the slowest frame of any effect")
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(1);
+
 // Battles without a window: a second of them should take less than a thousandth of it.
 void headless(benchmark::State& state) {
   begin();
@@ -259,7 +312,8 @@ int main(int count, char** words) {
     bool ReportContext(const Context&) override { return true; }
     void ReportRuns(const std::vector<Run>& runs) override {
       for (const Run& run : runs)
-        std::printf("%-34s %8.4f ms\n", run.benchmark_name().c_str(), run.GetAdjustedCPUTime());
+        std::printf("%-34s %8.4f ms\n", run.run_name.function_name.c_str(),
+                    run.run_name.time_type.empty() ? run.GetAdjustedCPUTime() : run.GetAdjustedRealTime());
     }
   } lines;
   benchmark::RunSpecifiedBenchmarks(&lines);

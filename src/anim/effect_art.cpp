@@ -119,7 +119,8 @@ void EffectArt::sound(int frame) const {
 
 void EffectArt::prepare(const EffectScene& scene) const {
   if (seenAt == 0) return;
-  stage::drawAhead([this, scene] {
+  stage::drawAhead([this, scene = scene]() mutable {
+    scene.place = nullptr;  // the stage belongs to the game's own thread
     Canvas nowhere(seenAt);
     for (int frame = 1; frame <= length; frame += 2)
       for (Layer layer : {behind, front, over}) draw(nowhere, frame, scene, layer);

@@ -31,7 +31,7 @@ struct EffectScene {
   std::array<Figure, 4> heroes;               // dressed as they are, for those who act in an effect
   int variant = 1;                            // which colours a creature wears, where the rules draw them
   double wounds = 0;                          // how much of his health the caster has lost, 0 to 1
-  std::function<void(stage::Canvas&)> place;  // draws where all this happens, whoever is hidden now
+  std::function<void(stage::Canvas&)> place;  // draws where all this happens, whoever is hidden now; may be missing
   unsigned seed = 0;                          // no two casts look quite alike
 };
 

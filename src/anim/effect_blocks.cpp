@@ -454,15 +454,21 @@ void scenery(Brush& b) {
 
 // The place itself and all who stand in it, as a camera sees them from afar; it never looks beyond the picture's edge.
 void lens(Brush& b) {
-  if (!b.scene.place) return;
   constexpr stage::Box seen{-150, -30, stage::canvasWidth, stage::canvasHeight};
-  const double s = std::max(1.0, between(b.line.size, b.line.sizeTo, soft(b.u()))), wide = seen.width / 2,
-               high = seen.height / 2;
+  const double s = std::max(1.0, between(b.line.size, b.line.sizeTo, soft(b.u())));
+  const double wide = seen.width / 2, high = seen.height / 2;
   const Point middle{seen.x + wide, seen.y + high};
-  const double x = std::clamp(b.at.x, middle.x - wide + wide / s, middle.x + wide - wide / s),
-               y = std::clamp(b.at.y, middle.y - high + high / s, middle.y + high - high / s);
-  b.canvas.push(Matrix::at(middle.x - x * s, middle.y - y * s, s, s), {float(b.line.alpha)});
-  b.scene.place(b.canvas);
+  const double x = std::clamp(b.at.x, middle.x - wide * (1 - 1 / s), middle.x + wide * (1 - 1 / s)),
+               y = std::clamp(b.at.y, middle.y - high * (1 - 1 / s), middle.y + high * (1 - 1 / s));
+  b.canvas.push(Matrix::at(middle.x - x * s, middle.y - y * s, s, s));
+  if (b.scene.place) b.scene.place(b.canvas);
+  else  // ahead of time: only what takes long
+    for (auto* all : {&b.scene.foes, &b.scene.friends})
+      for (auto& one : *all) {
+        b.canvas.push(Matrix::at(one.foot.x, one.foot.y, one.scale, one.scale));
+        if (one.figure) one.figure.draw(b.canvas, 0);
+        b.canvas.pop();
+      }
   b.canvas.pop();
 }
 
@@ -649,6 +655,14 @@ void aura(Brush& b) {
   }
 }
 
+// Turns about its own middle, wherever it sat on the head.
+void drawHat(Canvas& canvas, const std::string& look) {
+  if (look.empty()) return;
+  const stage::Picture hat = pieceAlone(look);
+  const stage::Box box = hat.box();
+  canvas.picture(hat, Matrix::at(-box.x - box.width / 2, -box.y - box.height / 2));
+}
+
 // A creature or hero: each line is one thing that it does on its way from one place to the next.
 void body(Brush& b) {
   const Line& l = b.line;
@@ -669,9 +683,9 @@ void body(Brush& b) {
   Point p = b.here();
   if (l.far) p.y -= l.far * 4 * b.u() * (1 - b.u());
   if (l.bob) p.y += 6 * sine(b.frame / 30);
-  if (l.dyed) tint.to = l.colour, tint.share = 0.6f;
+  if (l.dyed) tint.to = l.colour, tint.share = 0.5f;
   b.canvas.push(Matrix::at(p.x, p.y, s, std::abs(s), between(l.turn, l.turnTo, l.turns ? b.u() : 0)), tint);
-  if (l.who == Line::hat) b.canvas.picture(pieceAlone(who.hat));
+  if (l.who == Line::hat) drawHat(b.canvas, who.hat);
   else if (l.stiff) figure.draw(b.canvas, 0, {l.pose, 0.4});
   else
     figure.draw(b.canvas, b.scene.seed % 100 + l.from + b.frame,

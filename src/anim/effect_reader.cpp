@@ -178,7 +178,11 @@ void EffectReader::addSound(EffectArt& art, const data::Line& text, const std::v
   const std::string_view sound = text.text.substr(std::size_t(words[2].text.data() - text.text.data()));
   for (auto& frame : words[0].split(','))
     art.sounds.push_back({int(std::lround(use.from + frame.number() * use.stretch)), sound});
-  static const std::set<std::string, std::less<>> known(stage::soundNames().begin(), stage::soundNames().end());
+  static const auto known = [] {
+    std::set<std::string, std::less<>> names(stage::soundNames().begin(), stage::soundNames().end());
+    names.insert({"11", "12"});  // one of the strikes, as chance has it
+    return names;
+  }();
   if (!known.contains(sound)) text.wrong("no sound is called " + std::string(sound));
 }
 

@@ -54,12 +54,13 @@ void Background::drawAhead(int number, double scale) {
 
 // Only looks, and only when somebody looks: battles without a window never paint it.
 void Background::draw(Canvas& canvas) const {
+  if (!Scenery::ready(scenery, fileOf(frame()), canvas)) return;
   drawPlace(canvas);
   drawSpells(canvas);
 }
 
 void Background::drawPlace(Canvas& canvas) const {
-  if (!Scenery::ready(scenery, fileOf(frame()), canvas)) return;
+  if (!scenery) return;
   const double shaken = parent() ? parent()->y : 0;
   canvas.push(Matrix::at(-wide / 2, -high / 2 + 50));
   if (shaken != 0) {  // so that no gap opens at the edge

@@ -18,7 +18,7 @@ namespace anim {
 struct EffectScene {
   struct Body {
     stage::Point foot, middle, head;
-    std::optional<stage::Point> mouth{};  // of those who breathe fire; others have hands
+    std::optional<stage::Point> mouth{};  // or hand or barrel: what leaves it begins there
     Figure figure{};                      // as it is dressed now, and as large as it stands there
     double scale = 1;
     std::string hat{};

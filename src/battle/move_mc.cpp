@@ -44,9 +44,10 @@ void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
   if (!body || body->block() != block || !art.has(layer)) return;
   const bool mirrored = !body->isHero();
   anim::EffectScene scene = whoStandsWhere(body->self, mirrored);
-  const stage::Point moved = body->moved();
-  for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head})
-    point->x += mirrored ? -moved.x : moved.x, point->y += moved.y;
+  const stage::Point seen = body->seenAt();
+  const double right = (seen.x - body->x) * (mirrored ? -1 : 1), down = seen.y - body->y;
+  for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head, &*scene.caster.mouth})
+    point->x += right, point->y += down;
   canvas.push(mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{});
   art.draw(canvas, body->frame(), scene, layer);
   canvas.pop();

@@ -20,6 +20,7 @@ class ScreenCheck {
       screen.row(0).wrong("screen " + std::to_string(other) + " has the same place in the world");
     for (auto& side : {LEFT, RIGHT, UP, DOWN}) way(side);
     reach();
+    sight();
     for (auto& thing : screen.things) names(thing);
     for (auto& scene : screen.scenes)
       if (!Dialogue::has(scene.dialogue)) scene.line.wrong("there is no scene " + scene.dialogue + " in scenes.txt");
@@ -88,6 +89,21 @@ class ScreenCheck {
       const bool behindCounter = thing.kind == "npc" && thing.word(0).find("shop") != std::string_view::npos;
       if (!touched.count(thing.cell) && !behindCounter) thing.line.wrong("nobody gets to " + thing.name());
     }
+  }
+
+  // Nobody stands before what one has to find, and prints lie where one can follow them.
+  void sight() const {
+    static const std::set<std::string_view> sought{"torch", "chest", "ped", "switch"};
+    for (auto& person : screen.things)
+      for (auto& thing : screen.things)
+        if (person.kind == "npc" && sought.count(thing.kind) && thing.cell + stepTo(DOWN) == person.cell)
+          person.line.wrong(std::string(person.word(0)) + " hides " + thing.name());
+    for (Cell cell : screen.trail)
+      if (!cell.inside() || screen.blocks(cell))
+        screen.row(std::clamp(cell.y, 0, ROWS - 1))
+            .wrong("the trail leads into a wall at " + std::to_string(cell.x) + ' ' + std::to_string(cell.y));
+    for (auto& [foe, cell] : screen.asleep)
+      if (!screen.battles.count(foe)) screen.row(0).wrong("no foe " + std::to_string(foe) + " could sleep here");
   }
 
   // What stands there is known.

@@ -124,6 +124,39 @@ stage::Picture Theme::picture(std::string_view name) const {
   });
 }
 
+const std::vector<MovingPart>& Theme::moving(std::string_view name) const {
+  static std::mutex lock;
+  static auto* known = new std::map<std::pair<const Theme*, std::string>, std::vector<MovingPart>>;
+  std::lock_guard guard(lock);
+  auto [place, fresh] = known->try_emplace({this, std::string(name)});
+  std::vector<MovingPart>& parts = place->second;
+  auto file = library().find(std::string(name) + "-moves");
+  if (!fresh || file == library().end()) return parts;
+  const svg::Dress& dress = dressFor(file->second);
+  for (const svg::Element& one : dress.file->find(file->first)->children) {
+    auto pivot = one.numbers("data-pivot");
+    pivot.resize(2);
+    auto picture = stage::Picture::made("moving " + id + ' ' + file->first + std::to_string(parts.size()), [&] {
+      svg::Sketch sketch;
+      sketch.add(one, dress);
+      return sketch.text();
+    });
+    parts.push_back({picture, anim::idleOf(one["data-move"]), {pivot[0], pivot[1]}});
+  }
+  return parts;
+}
+
+std::string_view Theme::lifeOf(std::string_view name) {
+  static const auto* lives = [] {
+    auto* found = new std::map<std::string, std::string_view, std::less<>>;
+    for (auto& [picture, file] : library())
+      if (auto life = (*svg::file(file).find(picture))["data-lives"]; !life.empty()) found->emplace(picture, life);
+    return found;
+  }();
+  auto found = lives->find(name);
+  return found == lives->end() ? std::string_view() : found->second;
+}
+
 void Theme::add(svg::Sketch& sketch, std::string_view name, const std::string& attributes) const {
   auto file = library().find(name);
   if (file == library().end()) {

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "anim/idle.h"
 #include "stage/chance.h"
 #include "stage/picture.h"
 
@@ -13,6 +14,13 @@ namespace svg {
 class Sketch;
 struct Dress;
 }  // namespace svg
+
+// A part of a picture that moves by itself: sails, swings, fans.
+struct MovingPart {
+  stage::Picture picture;
+  anim::Idle idle;
+  stage::Point pivot;
+};
 
 class Theme {
  public:
@@ -33,6 +41,10 @@ class Theme {
 
   // A picture in the theme's colours, its foot on (0, 0). An unknown one is logged, and a boulder takes its place.
   stage::Picture picture(std::string_view name) const;
+  // What moves in it: the children of "NAME-moves", which tell how (data-move, data-pivot). May be none.
+  const std::vector<MovingPart>& moving(std::string_view name) const;
+  // How it lives, as its drawing says (data-lives="hops"); empty for whatever just stands there.
+  static std::string_view lifeOf(std::string_view name);
   // The same as a part of a larger drawing.
   void add(svg::Sketch& sketch, std::string_view name, const std::string& attributes = {}) const;
   // Parts of it that a sketch may put together with others.

@@ -1,4 +1,6 @@
 // Foes on the map. Touching one begins its battle; an unseen one attacks whoever steps on it.
+#include <cmath>
+
 #include "data/foe_kinds.h"
 #include "stage/chance.h"
 #include "stage/clock.h"
@@ -32,7 +34,10 @@ void MapFoe::place() {
   const int fate = Maps::mark(Maps::foeData, maps.screenNo(), number);
   if (fate == Maps::DONE || (fate == Maps::RETURNS && !unseen)) {
     state = 1;
-    visible = false;
+    const auto bed = maps.screen->asleep.find(number);
+    asleep = fate == Maps::DONE && bed != maps.screen->asleep.end();
+    visible = asleep;
+    if (asleep) x = bed->second.x * CELL_WIDTH + CELL_WIDTH / 2, y = bed->second.y * CELL_HEIGHT + FOOT;
     return;
   }
   tile(unseen ? UNSEEN_FOE : FOE);
@@ -66,7 +71,9 @@ void MapFoe::fight(MapPlayer& hero) {
 
 void MapFoe::draw(stage::Canvas& canvas) const {
   if (!figure) return;
-  canvas.push(stage::Matrix::at(0, 0, size, size));
-  figure.draw(canvas, double(stage::ticks() + start));
+  const double now = double(stage::ticks() + start), breath = asleep ? 0.025 * std::sin(now / 19) : 0;
+  canvas.push(stage::Matrix::at(0, 0, size * (1 - breath / 2), size * (1 + breath)));
+  if (asleep) figure.draw(canvas, 0, {"fall", 1});
+  else figure.draw(canvas, now);
   canvas.pop();
 }

@@ -12,6 +12,7 @@
 #include "state/events.h"
 #include "state/game.h"
 #include "state/options.h"
+#include "world/critters.h"
 #include "world/map_data.h"
 #include "world/map_menu.h"
 #include "world/map_player.h"
@@ -189,6 +190,8 @@ void Maps::build() {
       objectData.push_back(&there);
     }
   for (auto& link : objectData) link->place();
+  for (auto& standing : art->living())
+    critters.push_back(&things->add(makeCritter(Theme::find(screen->theme), standing)));
   for (int i = 0; i < COLUMNS * ROWS; ++i) {
     char shown = screen->at(Cell::at(i));
     if (shown != ':' && shown != 'o') continue;
@@ -206,6 +209,8 @@ void Maps::takeDown() {
   blockDataLoad.clear();
   for (auto& link : objectData)
     if (link) link->remove();
+  for (auto& link : critters) link->remove();
+  critters.clear();
   objectData.clear();  // before the hero is placed, or scenes and foes of the old screen fire
   grid.fill(FREE);
   lightness = darkLevel = 0;
@@ -613,6 +618,7 @@ void Maps::draw(Canvas& canvas) const {
   Cell out = stepTo(besideSide);
   canvas.push({1, 0, 0, 1, out.x * 700.0, out.y * 400.0});
   besideArt->ground.draw(canvas);
+  besideArt->drawMoving(canvas, double(stage::ticks()));
   besideArt->crowns.draw(canvas);
   besideArt->roofs.draw(canvas);
   canvas.pop();

@@ -49,6 +49,7 @@ class Maps : public stage::Clip, public FieldState {
 
   // ---- what stands there
   std::vector<stage::Link<MapThing>> objectData;
+  std::vector<stage::Link<stage::Clip>> critters;
   std::vector<Cell> blockPuzzle;     // goals
   int darkLevel = 0, lightness = 0;  // torches, and how many burn
   bool holds(const Condition& condition) const;

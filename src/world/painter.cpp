@@ -77,6 +77,9 @@ class ScreenPainter {
     }
   }
   Layer ground, crowns, roofs;
+  Layer sky;               // the shape of what lies below, where the land ends
+  std::size_t skyIs = 0;   // how much of the ground has been painted then
+  std::vector<ScreenArt::Standing> living;
 
  private:
   // The border cells go on outside the screen.
@@ -215,13 +218,15 @@ class ScreenPainter {
     shape(pool.path({14, 6.5, 4.5, 6.5}), of.colour("liquid", 1));
     shape(pool.path({18, 12, 8, 12, 14}), of.colour("liquid", 2), 0.6);
     shape(pool.path({23, 18, 12, 18, 12}), of.colour("liquid", 3), 0.3);
-    if (of.has("abyss") || of.number("abyss"))  // open sky: the land is seen to end
-      for (Cell c : pool.edges({0, -1})) picture(of.name("cliff") + "-face1", c.x * W, c.y * H);
     for (Cell c : pool.byRow())
       for (int i = 0; i < 2; ++i) {
         double x = c.x * W + draw(8, 42), y = c.y * H + draw(8, 34);
         if (pool.holds(x, y, 14)) picture(choice(chance, of.names("ripples")), x, y);
       }
+    if (!of.number("abyss")) return;
+    skyIs = ground.size();
+    sky.push_back({pool.path({2, 1, 1, 1}), "#fff", {}});
+    for (Cell c : pool.edges({0, -1})) picture(of.name("cliff") + "-face1", c.x * W, c.y * H);  // it is seen to end
   }
 
   void pushSpaces() {
@@ -237,7 +242,9 @@ class ScreenPainter {
   };
   void put(std::vector<Spot>& spots) {
     std::stable_sort(spots.begin(), spots.end(), [](const Spot& a, const Spot& b) { return a.y < b.y; });
-    for (auto& spot : spots) picture(spot.name, spot.x, spot.y);
+    for (auto& spot : spots)
+      if (Theme::lifeOf(spot.name).empty()) picture(spot.name, spot.x, spot.y);
+      else living.push_back({spot.name, {std::round(spot.x), std::round(spot.y)}});
   }
 
   // Small things that grow or lie on open ground; tufts that break the edges of paths and water.
@@ -270,6 +277,20 @@ class ScreenPainter {
             spots.push_back({y, x, theme.name("tuft")});
           }
     put(spots);
+    prints();
+  }
+  // The last ones look the way the others went.
+  void prints() {
+    std::string side = RIGHT;
+    for (std::size_t i = 0; i < screen.trail.size(); ++i) {
+      const Cell here = screen.trail[i];
+      if (i + 1 < screen.trail.size()) {
+        const Cell next = screen.trail[i + 1];
+        const int dx = next.x - here.x, dy = next.y - here.y;
+        side = std::abs(dx) >= std::abs(dy) ? dx < 0 ? LEFT : RIGHT : dy < 0 ? UP : DOWN;
+      }
+      picture("paws-" + side, here.x * W + 25, here.y * H + FOOT);
+    }
   }
 
   // The walls of a building are of metal, all others are what the land is made of.
@@ -513,6 +534,22 @@ void Painting::draw(stage::Canvas& canvas) const {
   canvas.image(known ? known : at(scale));
 }
 
+// The ground where it isn't sky, and all that stands or hangs over the sky.
+static std::shared_ptr<const stage::Bitmap> landAlone(const ScreenPainter& of, const Theme& theme, double scale) {
+  if (of.sky.empty()) return paint({}, theme, scale, FIELD);
+  auto land = std::make_shared<stage::Bitmap>(*paint(of.ground, theme, scale, FIELD));
+  land->opaque = false;
+  const auto sky = paint(of.sky, theme, scale, FIELD),
+             over = paint({of.ground.begin() + long(of.skyIs), of.ground.end()}, theme, scale, FIELD);
+  for (std::size_t i = 0; i < land->pixels.size(); ++i) {
+    const std::uint32_t above = i < over->pixels.size() ? over->pixels[i] >> 24 : 0,
+                        cover = std::max(255 - (sky->pixels[i] >> 24), above), seen = land->pixels[i];
+    auto part = [&](int shift) { return ((seen >> shift & 255) * cover / 255) << shift; };
+    land->pixels[i] = part(24) | part(16) | part(8) | part(0);
+  }
+  return land;
+}
+
 // Where everything lies is worked out by whoever first paints a layer, for all of them.
 struct ScreenArt::Layout : std::enable_shared_from_this<Layout> {
   explicit Layout(const MapScreen& screen) : screen(screen) {}
@@ -521,10 +558,22 @@ struct ScreenArt::Layout : std::enable_shared_from_this<Layout> {
       return paint(layout->all().*which, Theme::find(layout->screen.theme), scale, FIELD);
     });
   }
+  Painting landAlone() {
+    return Painting([layout = shared_from_this()](double scale) {
+      return ::landAlone(layout->all(), Theme::find(layout->screen.theme), scale);
+    });
+  }
   const ScreenPainter& all() {
-    std::call_once(once, [&] { painter = std::make_unique<ScreenPainter>(screen); });
+    std::call_once(once, [&] {
+      painter = std::make_unique<ScreenPainter>(screen);
+      const Theme& theme = Theme::find(screen.theme);
+      for (const Mark& mark : painter->ground)
+        if (!mark.picture.empty())
+          for (auto& part : theme.moving(mark.picture)) moving.push_back({&part, {mark.x, mark.y}});
+    });
     return *painter;
   }
+  std::vector<std::pair<const MovingPart*, stage::Point>> moving;
   const MapScreen& screen;
   std::once_flag once;
   std::unique_ptr<const ScreenPainter> painter;
@@ -534,10 +583,18 @@ ScreenArt::ScreenArt(const MapScreen& screen)
     : layout(std::make_shared<Layout>(screen)),
       ground(layout->layer(&ScreenPainter::ground)),
       crowns(layout->layer(&ScreenPainter::crowns)),
-      roofs(layout->layer(&ScreenPainter::roofs)) {}
+      roofs(layout->layer(&ScreenPainter::roofs)),
+      land(layout->landAlone()) {}
 
 void ScreenArt::prepare(double scale) const {
-  for (const Painting* layer : {&ground, &crowns, &roofs}) layer->at(scale);
+  for (const Painting* layer : {&ground, &crowns, &roofs, &land}) layer->at(scale);
+}
+
+const std::vector<ScreenArt::Standing>& ScreenArt::living() const { return layout->all().living; }
+
+void ScreenArt::drawMoving(stage::Canvas& canvas, double time) const {
+  for (auto& [part, at] : (layout->all(), layout->moving))
+    canvas.picture(part->picture, stage::Matrix::at(at.x, at.y) * part->idle.at(time + at.x, part->pivot));
 }
 
 std::vector<stage::Point> ScreenArt::places(std::string_view picture) const {

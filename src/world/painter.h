@@ -39,10 +39,20 @@ class ScreenArt {
  public:
   explicit ScreenArt(const MapScreen& screen);
   const Painting ground, crowns, roofs;
-  // All three, at this scale.
+  // Over an abyss: the ground without its open sky, for whatever drifts by below.
+  const Painting land;
+  // All of them, at this scale.
   void prepare(double scale) const;
   // Where on the ground this picture stands: "chimney", "fountain".
   std::vector<stage::Point> places(std::string_view picture) const;
+  // Those of its pictures that live: the field shows them itself (see critters.cpp).
+  struct Standing {
+    std::string picture;
+    stage::Point at;
+  };
+  const std::vector<Standing>& living() const;
+  // Swings, fans and whatever else moves in the ground's pictures, as it is after so many ticks.
+  void drawMoving(stage::Canvas& canvas, double time) const;
 
   // The art of a screen, kept while it or a neighbour is shown.
   static std::shared_ptr<const ScreenArt> of(const MapScreen& screen);

@@ -48,6 +48,8 @@ struct MapScreen {
   // For whoever finds a mistake in it.
   data::Piece row(int y) const { return {rows[std::size_t(y)], firstRow.file, firstRow.line + y}; }
   std::map<char, std::string> landmarks;
+  std::vector<Cell> trail;     // glittering prints, each on its way to the next
+  std::map<int, Cell> asleep;  // where a foe lies once he is beaten for good
   struct Roof {
     Cell from, to;
     bool built = false;  // of a building; all others are mountains

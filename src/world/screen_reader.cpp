@@ -201,6 +201,22 @@ void readMusicAfter(MapScreen& screen, const Fact& fact) {
   if (!Events::isKnown(screen.musicAfter.first)) fact.key.wrong("there is no event " + screen.musicAfter.first);
 }
 
+// "10 5, 10 7"
+std::vector<Cell> cellsIn(const std::vector<Piece>& words, std::size_t from = 0) {
+  std::vector<Cell> cells;
+  for (; from + 1 < words.size(); from += 2) {
+    auto row = words[from + 1];
+    if (row.text.ends_with(',')) row.text.remove_suffix(1);
+    cells.push_back({words[from].whole(), row.whole()});
+  }
+  return cells;
+}
+
+void readAsleep(MapScreen& screen, const Fact& fact) {
+  if (fact.words.size() != 2) return fact.value.wrong("a foe sleeps at a column and a row");
+  screen.asleep[fact.number()] = cellsIn(fact.words)[0];
+}
+
 void readScene(MapScreen& screen, const Fact& fact) {
   auto words = fact.words;
   MapScreen::Scene scene;
@@ -208,15 +224,8 @@ void readScene(MapScreen& screen, const Fact& fact) {
   scene.id = fact.number();
   scene.gate = gateIn(words);
   scene.dialogue = words[0].text;
-  for (std::size_t i = 1; i < words.size(); ++i) {
-    if (words[i] == "at")
-      for (++i; i + 1 < words.size(); i += 2) {
-        auto row = words[i + 1];
-        if (row.text.ends_with(',')) row.text.remove_suffix(1);
-        scene.cells.push_back({words[i].whole(), row.whole()});
-      }
-    else words[i].wrong("a scene knows no " + std::string(words[i].text));
-  }
+  if (words.size() > 1 && words[1] == "at") scene.cells = cellsIn(words, 2);
+  else if (words.size() > 1) words[1].wrong("a scene knows no " + std::string(words[1].text));
   for (Cell cell : scene.cells) {  // a spot to step on, by the scene's place in the list
     MapScreen::Thing spot;
     spot.kind = "scene", spot.number = int(screen.scenes.size()), spot.cell = cell, spot.line = fact.line;
@@ -266,6 +275,7 @@ constexpr std::pair<std::string_view, void (*)(MapScreen&, const Fact&)> facts[]
     {"up", readWay},
     {"down", readWay},
     {"note", [](MapScreen&, const Fact&) {}},
+    {"trail", [](MapScreen& screen, const Fact& fact) { screen.trail = cellsIn(fact.words); }},
     {"warps",
      [](MapScreen& screen, const Fact& fact) {
        for (auto& word : fact.words) screen.warps.push_back(word.whole());
@@ -291,6 +301,7 @@ void readFact(MapScreen& screen, const Fact& fact) {
   if (what.starts_with("music after ")) return readMusicAfter(screen, fact);
   if (what.starts_with("scene ")) return readScene(screen, fact);
   if (what.starts_with("battle ")) return readBattle(screen, fact);
+  if (what.starts_with("asleep ")) return readAsleep(screen, fact);
   if (what.size() != 1 || !std::isdigit((unsigned char)what[0]))
     return fact.key.wrong("a screen knows no \"" + std::string(what) + "\"");
   std::string& landmark = screen.landmarks[what[0]] = fact.value.text;

@@ -159,6 +159,7 @@ class MapFoe : public MapThing {
  private:
   void fight(MapPlayer& hero);
   const bool unseen;
+  bool asleep = false;  // beaten for good, he lies beside the way and is in nobody's
   anim::Figure figure;
   double size = 0.43;
   int start = 0;

@@ -12,34 +12,11 @@
 
 namespace {
 
-struct Drift {
-  std::vector<const char*> pictures;
-  int count;
-  double fall, side, turn;  // pixels and degrees a tick
-  float alpha;
-};
-
-const Drift* driftOf(const std::string& theme) {
-  static const std::map<std::string, Drift> all{{"town", {{"leaf1"}, 3, 0.9, -0.7, 2, 0.9f}},
-                                                {"wood", {{"leaf1", "leaf2", "sporelet"}, 6, 0.7, -0.8, 2, 0.9f}},
-                                                {"grave", {{"leaf2"}, 4, 0.8, -1.4, 3, 0.8f}},
-                                                {"lava", {{"ember"}, 12, -0.9, 0.3, 0, 0.9f}},
-                                                {"cave", {{"twinkle"}, 5, 0.15, 0.1, 0, 0.6f}},
-                                                {"ice", {{"twinkle"}, 10, 0.5, -0.2, 0, 0.8f}},
-                                                {"snow", {{"twinkle"}, 26, 1.3, -0.5, 0, 0.9f}},
-                                                {"jungle", {{"leaf1", "sporelet"}, 6, 0.6, -0.4, 2, 0.9f}},
-                                                {"skynight", {{"twinkle"}, 14, 0.25, 0.1, 0, 0.9f}},
-                                                {"void", {{"twinkle"}, 8, -0.2, 0.1, 0, 0.7f}}};
-  auto found = all.find(theme);
-  return found == all.end() ? nullptr : &found->second;
-}
-
 // Chimneys smoke, fountains splash.
-void drawSteam(stage::Canvas& canvas, const MapScreen& screen) {
+void drawSteam(stage::Canvas& canvas, const MapScreen& screen, const ScreenArt& art) {
   const Theme& theme = Theme::find(screen.theme);
-  const auto art = ScreenArt::of(screen);
   const double now = double(stage::ticks());
-  for (auto& chimney : art->places("chimney"))
+  for (auto& chimney : art.places("chimney"))
     for (int i = 0; i < 5; ++i) {
       const double age = std::fmod(now / 130 + i / 5.0 + chimney.x * 0.37, 1), size = 0.35 + 0.9 * age;
       canvas.picture(theme.picture("puff"),
@@ -47,7 +24,7 @@ void drawSteam(stage::Canvas& canvas, const MapScreen& screen) {
                                        chimney.y - 2 - 44 * age, size, size),
                      {float(std::min(1.0, 5 * age) * (1 - age) * 0.9)});
     }
-  for (auto& fountain : art->places("fountain"))
+  for (auto& fountain : art.places("fountain"))
     for (int i = 0; i < 12; ++i) {
       const double age = std::fmod(now / 26 + i * 0.37, 1), side = i % 2 ? 1 : -1;
       canvas.picture(theme.picture("drop"), stage::Matrix::at(fountain.x + side * (3 + (16 + i % 4 * 5) * age),
@@ -57,21 +34,44 @@ void drawSteam(stage::Canvas& canvas, const MapScreen& screen) {
 
 }  // namespace
 
+// Now and then a gust goes by: a line that draws itself across the field and is gone.
+static void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
+  const auto& kinds = theme.names("gusts");
+  constexpr double length = 75;
+  for (std::size_t i = 0; i < kinds.size(); ++i) {
+    const double pause = theme.number("gusts each", 200), own = now + double(i) * pause * 0.37;
+    const auto turn = std::uint32_t(own / pause);
+    const double age = (own - turn * pause) / length;
+    if (age > 1) continue;
+    const auto draw = [&](std::uint32_t below) { return (turn * 2654435761u + std::uint32_t(i) * 40503u) / 64 % below; };
+    const stage::Picture picture = theme.picture(kinds[i]);
+    const stage::Box box = picture.box();
+    const double x = draw(560), y = 40 + draw(89) * 3.6, from = std::max(0.0, 2 * age - 1), to = std::min(1.0, 2 * age);
+    canvas.push(stage::Matrix::at(x - 60 + 120 * age, y));
+    canvas.pushClip({box.x + box.width * from, box.y, box.width * (to - from), box.height});
+    canvas.picture(picture, {}, {float(std::sin(age * M_PI))});
+    canvas.pop();
+    canvas.pop();
+  }
+}
+
 void Weather::draw(stage::Canvas& canvas) const {
   if (!Options::idleBackgrounds || !maps.screen) return;
-  const Drift* drift = driftOf(maps.screen->theme);
-  if (!drift) return;
   const Theme& theme = Theme::find(maps.screen->theme);
   const double now = double(stage::ticks());
+  drawGusts(canvas, theme, now);
+  const auto& pictures = theme.names("drifts");
+  if (pictures.empty()) return;
+  const double fall = theme.number("drifts down"), side = theme.number("drifts right"), turn = theme.number("drifts turn");
   auto within = [](double value, double size) { return value - std::floor(value / size) * size; };
-  for (int i = 0; i < drift->count; ++i) {
+  for (int i = 0; i < int(theme.number("drifting", 6)); ++i) {
     const double own = std::fmod(i * 0.618034, 1), speed = 0.7 + own * 0.6;
-    double x = within(i * 271.3 + now * drift->side * speed + std::sin(now / 23 + i) * 9, 740) - 20;
-    double y = within(i * 157.7 + now * drift->fall * speed, 440) - 20;
+    double x = within(i * 271.3 + now * side * speed + std::sin(now / 23 + i) * 9, 740) - 20;
+    double y = within(i * 157.7 + now * fall * speed, 440) - 20;
     // Each comes and goes, so that it never vanishes at once.
     float shown = float(std::min(1.0, 3 * std::abs(std::sin(now / 190 + i * 1.7))));
-    canvas.picture(theme.picture(drift->pictures[std::size_t(i) % drift->pictures.size()]),
-                   stage::Matrix::at(x, y, 1, 1, now * drift->turn * speed), {drift->alpha * shown});
+    canvas.picture(theme.picture(pictures[std::size_t(i) % pictures.size()]),
+                   stage::Matrix::at(x, y, 1, 1, now * turn * speed), {0.9f * shown});
   }
 }
 
@@ -85,10 +85,43 @@ void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y) {
   }
 }
 
+// Far below the land.
+static void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, double now) {
+  const auto& kinds = theme.names("clouds");
+  if (kinds.empty()) return;
+  for (int i = 0; i < 7; ++i) {
+    const double size = 1.1 + 0.5 * (i % 3), way = 960, speed = 0.3 + 0.13 * (i % 3);
+    const double x = std::fmod(i * 397.0 + now * speed, way) - 130;
+    canvas.picture(theme.picture(kinds[std::size_t(i) % kinds.size()]),
+                   stage::Matrix::at(x, 20 + i * 61 % 400, size, size), {0.75f});
+  }
+  art.land.draw(canvas);
+}
+
+// One after the other, as if somebody had just gone there.
+static void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vector<Cell>& trail) {
+  constexpr long beat = 13, length = 26;
+  const long now = stage::ticks() % (long(trail.size()) * beat + 120);
+  for (std::size_t i = 0; i < trail.size(); ++i) {
+    const double age = double(now - long(i) * beat) / length;
+    if (age <= 0 || age >= 1) continue;
+    const double size = 3.2 * std::sin(age * M_PI);
+    canvas.picture(theme.picture("twinkle"),
+                   stage::Matrix::at(trail[i].x * CELL_WIDTH + 25 + 8 * (age - 0.5), trail[i].y * CELL_HEIGHT + FOOT - 12,
+                                     size, size, age * 80));
+  }
+}
+
 void Waves::draw(stage::Canvas& canvas) const {
-  if (!Options::idleBackgrounds || !maps.screen) return;
-  drawSteam(canvas, *maps.screen);
+  if (!maps.screen) return;
   const Theme& theme = Theme::find(maps.screen->theme);
+  const auto art = ScreenArt::of(*maps.screen);
+  const double time = Options::idleBackgrounds ? double(stage::ticks()) : 0;
+  if (time) drawClouds(canvas, theme, *art, time);
+  art->drawMoving(canvas, time);
+  if (!Options::idleBackgrounds) return;
+  drawSteam(canvas, *maps.screen, *art);
+  drawTrail(canvas, theme, maps.screen->trail);
   const auto& ripples = theme.names("ripples");
   auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };
   const bool boils = known("bubble"), open = !boils && !known("ripple1");  // the sky lies below

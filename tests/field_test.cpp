@@ -169,6 +169,35 @@ TEST_F(Field, WhatOneFacesComesBeforeWhatOneStandsOn) {
   play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.textbox\nwalk 5 3\nuntil Game.mode=battle 60");
 }
 
+// Pictures are taller than their cells: goods on pedestals, crowns of trees, faces of whoever guards a chest.
+TEST_F(Field, OnePressesWhatOneSees) {
+  lay(13, "place: 1 6\nbattle 0: BossOak:1\n", {},
+      "ped0 3 5 900 bacon take\nfoe0 9 6 BossOak\nchest0 9 5\nnpc0 6 6 luke\nsign0 12 4 oakSign\n");
+  FieldState::switchData[900] = true;
+  const int had = Items::find("bacon")->quantity;
+  play("map 13 2 3");
+  auto meant = [](Cell cell, double above) {
+    return Game::maps->meant({cell.x * 50 + 25.0, cell.y * 40 + FOOT - above});
+  };
+  EXPECT_EQ(meant({3, 5}, 50), (Cell{3, 5}));  // what lies on it
+  EXPECT_EQ(meant({9, 6}, 90), (Cell{9, 6}));  // his crown, in front of the chest
+  EXPECT_EQ(meant({6, 6}, 45), (Cell{6, 6}));  // a face
+  EXPECT_EQ(meant({6, 6}, 75), (Cell{6, 4}));  // ground above a hat
+  const stage::Point goods = Game::maps->toCanvas({175, 5 * 40 + FOOT - 50});
+  play("press " + std::to_string(goods.x) + ',' + std::to_string(goods.y) + "\nwait 60");
+  EXPECT_EQ(Items::find("bacon")->quantity, had + 1);
+}
+
+// Who presses somebody who talks wants to hear the rest.
+TEST_F(Field, ATalkIsntBegunAnewByAPressOnWhoeverTalks) {
+  lay(13, "place: 1 6\n", {}, "npc0 4 3 luke\n");
+  play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true");
+  int presses = 0;
+  while (Game::maps->menu.isTalking() && ++presses < 9) play("walk 4 3");
+  EXPECT_LT(presses, 9);
+  play("walk 4 3\nexpect Maps.talking=true");
+}
+
 TEST_F(Field, AnErrandIsToldPaidAndRemembered) {
   lay(13, "place: 1 6\n", {}, "npc0 4 3 ellie\n");
   Items::find("muffin")->quantity = 0;

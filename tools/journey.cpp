@@ -4,8 +4,9 @@
 // each stay on a screen the party's levels, its health after the hardest fight, and how long it took. Ends with status
 // 0 only if the Golem sleeps.
 //
-// --careless: in so many of his turns he just hits the first foe. With 50 nobody should lose, with 100 a dozen fights.
-// --further: goes on until the cat gods sleep and the story has ended. --film: takes a picture of all that is new to
+// --careless: in so many of his turns he just hits the first foe. With 50 he loses three fights or so in a whole story.
+// --further: goes on until the cat gods sleep and the story has ended. Then he quits, saves nothing, and "Continue" has
+// to lead to where he was. --film: takes a picture of all that is new to
 // him. --profile: keeps what he saved, and goes on there the next time.
 #include <signal.h>
 #include <sys/prctl.h>
@@ -38,6 +39,7 @@ namespace {
 namespace files = std::filesystem;
 
 enum Ending { THE_END = 0, STUCK = 1, GOES_ON = 10 };
+constexpr int autosave = 8;
 
 files::path film, profile;
 bool thoughts = false, further = false;
@@ -112,11 +114,23 @@ std::string read(const files::path& path) {
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-Ending play(int day) {
-  constexpr int screensADay = 9, autosave = 8;
+void wakeUp(int day) {
   stage::storeFolder(profile);
   stage::rules.seed(std::uint64_t(seed * 100 + day)), stage::looks.seed(std::uint64_t(day));
   Main::play();
+}
+
+// "screen 13 at 3 5"
+std::string whereabouts() {
+  if (!Game::maps || !Game::maps->player) return "nowhere";
+  const Cell cell = Game::maps->player->cell;
+  return "screen " + std::to_string(Game::maps->screenNo()) + " at " + std::to_string(cell.x) + ' ' +
+         std::to_string(cell.y) + ", round " + std::to_string(SaveData::questNo);
+}
+
+Ending play(int day) {
+  constexpr int screensADay = 9;
+  wakeUp(day);
   pilot::Pilot player;
   pilot::Wanderer hero(player);
   Diary diary(hero);
@@ -167,18 +181,42 @@ Ending play(int day) {
     std::cout << "        good night" << std::endl;
     return GOES_ON;
   }
-  if (Game::maps && Game::maps->player) {
-    const Cell cell = Game::maps->player->cell;
-    std::cout << "        stops on screen " << Game::maps->screenNo() << " at " << cell.x << ' ' << cell.y << std::endl;
-  }
+  std::cout << "        stops on " << whereabouts() << std::endl;
   diary.turn(-1);
   for (auto& what : hero.puzzled) std::cout << what << std::endl;
-  if (further && ended) {  // the tale begins anew
-    if (!hero.save(1)) return STUCK;
-    std::ofstream(profile / "notes") << "";
-    std::ofstream(profile / "day") << day;
-  }
+  std::ofstream(profile / "last") << whereabouts();
   return ended ? THE_END : STUCK;
+}
+
+// He quit after the ending without a thought of saving. The tale begins anew from here.
+Ending comeBack(int day) {
+  wakeUp(day);
+  pilot::Pilot player;
+  pilot::Wanderer hero(player);
+  if (!begin(player, autosave)) return STUCK;
+  hero.settle();
+  const std::string last = read(profile / "last"), now = whereabouts();
+  if (last != now) std::cout << "\"Continue\" leads to " << now << ", not to " << last << std::endl;
+  if (last != now || !hero.save(1)) return STUCK;
+  std::ofstream(profile / "notes") << "";
+  std::ofstream(profile / "day") << day;
+  return THE_END;
+}
+
+// Each day is a program of its own: only what was saved is left of the last one.
+int spend(int day, Ending (*doing)(int)) {
+  std::cout.flush();
+  const pid_t today = fork();
+  if (!today) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    const Ending end = doing(day);
+    stage::finishStores();
+    std::cout.flush();
+    _exit(end);
+  }
+  int status = 0;
+  waitpid(today, &status, 0);
+  return WIFEXITED(status) ? WEXITSTATUS(status) : STUCK;
 }
 
 }  // namespace
@@ -197,22 +235,9 @@ int main(int count, char** words) {
   char folder[] = "/tmp/valdrune4-journey-XXXXXX";
   if (keeps) files::create_directories(profile);
   else profile = mkdtemp(folder);
-  int ending = GOES_ON;
-  // Each day is a program of its own: only what was saved is left of the last one.
-  for (int day = 1 + std::atoi(read(profile / "day").c_str()); ending == GOES_ON && day < 99; ++day) {
-    std::cout.flush();
-    const pid_t today = fork();
-    if (!today) {
-      prctl(PR_SET_PDEATHSIG, SIGKILL);
-      const Ending end = play(day);
-      stage::finishStores();
-      std::cout.flush();
-      _exit(end);
-    }
-    int status = 0;
-    waitpid(today, &status, 0);
-    ending = WIFEXITED(status) ? WEXITSTATUS(status) : STUCK;
-  }
+  int ending = GOES_ON, day = 1 + std::atoi(read(profile / "day").c_str());
+  for (; ending == GOES_ON && day < 99; ++day) ending = spend(day, play);
+  if (ending == THE_END && further) ending = spend(day, comeBack);
   if (!keeps) files::remove_all(profile);
   std::cout << (ending    ? "He doesn't get any further."
                 : further ? "The cat gods sleep."

@@ -276,11 +276,24 @@ bool save(Pilot& pilot, int slot) {
   return saved == 1 || pilot.fail("not saved");
 }
 
+// Where on the field one sees this cell, or what stands on it: in its middle, unless somebody is in the way.
+Point seenOf(const Maps& field, Cell cell) {
+  const Point middle{cell.x * 50 + 25.0, cell.y * 40 + 20.0};
+  if (field.meant(middle) == cell) return middle;
+  Point best = middle;
+  double least = 1e9;
+  for (double x = 2.5; x < 700; x += 5)
+    for (double y = 2.5; y < 400; y += 5)
+      if (const double far = std::hypot(x - middle.x, y - middle.y); far < least && field.meant({x, y}) == cell)
+        best = {x, y}, least = far;
+  return best;
+}
+
 // Until the hero stands again, or something is said.
 bool walk(Pilot& pilot, Cell to) {
   Maps* field = Game::maps.get();
   if (!field) return pilot.fail("no field is shown");
-  const Point at = field->toCanvas({to.x * 50 + 25.0, to.y * 40 + 20.0});
+  const Point at = field->toCanvas(seenOf(*field, to));
   press(pilot, std::to_string(at.x) + "," + std::to_string(at.y), 1);
   auto busy = [] {
     return Game::maps && !Game::maps->menu.isTalking() &&

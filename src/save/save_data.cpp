@@ -52,6 +52,7 @@ void completeGame() {
   Events::init();
   Events::happen("CATGOD_DEFEATED");
   Global::battleState = 0;
+  Game::skipAutosave = false, playTimeAtLoad = -120;  // whoever quits during the ending hasn't lost it
 }
 
 // ---------------------------------------------------------------- slots

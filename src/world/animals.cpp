@@ -1,4 +1,8 @@
 // Chickens and pigs, the slime bunny that heals, and the slime cats that take one along.
+#include <cmath>
+
+#include "data/texts.h"
+#include "interface/panels.h"
 #include "stage/chance.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -10,9 +14,8 @@
 #include "world/things.h"
 
 namespace {
-constexpr double SIZE = 0.54;
 void drawFigure(stage::Canvas& canvas, const anim::Figure& figure, double start, const anim::Pose& pose = {}) {
-  canvas.push(stage::Matrix::at(0, 0, SIZE, SIZE));
+  canvas.push(stage::Matrix::at(0, 0, FIGURE_SIZE, FIGURE_SIZE));
   figure.draw(canvas, double(stage::ticks()) + start, pose);
   canvas.pop();
 }
@@ -99,4 +102,12 @@ void WarpCat::use(MapPlayer& hero) {
 void WarpCat::draw(stage::Canvas& canvas) const {
   drawFigure(canvas, figure, number * 41,
              frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
+  // All of them look alike to whoever doesn't know them: it says where it would go.
+  const MapScreen* there = maps.whereTo(number);
+  if (frame() > 1 || !there || there->name.empty() || !maps.pointsAt(cell)) return;
+  const stage::TextStyle style{.size = 14, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
+  const double width = std::ceil(stage::measureText(text(there->name), style).width) + 30,
+               middle = std::clamp(x, width / 2 + 12, 688 - width / 2) - x;
+  kit::draw(canvas, "ribbon", {std::round(middle - width / 2), -106, width, 24});
+  kit::write(canvas, middle, -104, text(there->name), style);
 }

@@ -89,21 +89,23 @@ void Chest::script() {
 }
 
 void Chest::draw(stage::Canvas& canvas) const {
-  if (secret || (state == HIDDEN && frame() < FALL)) return;
-  double height = 0, wide = 1;
-  if (frame() >= FALL) {
-    // Down from the sky, and one small bounce.
-    double t = (frame() - FALL) / 13.0;
-    height = t < 1 ? -320 * (1 - t * t) : -14 * std::max(0.0, 1 - std::pow((t - 1) * 4 - 1, 2));
-    wide = t > 1 && t < 1.12 ? 1.1 : 1;
+  if (state == HIDDEN && frame() < FALL) return;
+  if (!secret) {
+    double height = 0, wide = 1;
+    if (frame() >= FALL) {
+      // Down from the sky, and one small bounce.
+      double t = (frame() - FALL) / 13.0;
+      height = t < 1 ? -320 * (1 - t * t) : -14 * std::max(0.0, 1 - std::pow((t - 1) * 4 - 1, 2));
+      wide = t > 1 && t < 1.12 ? 1.1 : 1;
+    }
+    canvas.push(stage::Matrix::at(0, height, wide, 1 / wide));
+    MapThing::draw(canvas);
+    canvas.pop();
   }
-  canvas.push(stage::Matrix::at(0, height, wide, 1 / wide));
-  MapThing::draw(canvas);
-  canvas.pop();
-  // Now and then its brass gives a glint.
+  // Now and then its brass gives a glint. Of a secret one that is all one ever sees.
   const long glint = (stage::ticks() + number * 97 + cell.x * 31) % 280;
   if (state != CLOSED || frame() != REST || glint > 14 || !Options::idleBackgrounds) return;
   const double size = 3.4 * std::sin(double(glint) / 14 * M_PI);
   canvas.picture(Theme::find(maps.screen->theme).picture("twinkle"),
-                 stage::Matrix::at(11, -28, size, size, double(glint) * 3));
+                 stage::Matrix::at(secret ? 4 : 11, secret ? -20 : -28, size, size, double(glint) * 3));
 }

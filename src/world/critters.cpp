@@ -12,7 +12,8 @@ using stage::Matrix;
 
 class Critter : public stage::Clip {
  public:
-  Critter(const Theme& theme, const ScreenArt::Standing& standing) : Clip("critter"), picture(theme.picture(standing.picture)) {
+  Critter(const Theme& theme, const ScreenArt::Standing& standing)
+      : Clip("critter"), picture(theme.picture(standing.picture)) {
     touchable = false;
     x = standing.at.x, y = standing.at.y;
   }
@@ -103,7 +104,8 @@ class SnappingPlant : public Critter {
   void draw(stage::Canvas& canvas) const override {
     std::size_t loop = WAIT;
     while (loop < CHEW && frame() > ends[loop + 1]) ++loop;
-    const double t = Options::idleBackgrounds ? through(ends[loop] + 1, ends[loop + 1]) : 0, wave = std::sin(2 * M_PI * t);
+    const double t = Options::idleBackgrounds ? through(ends[loop] + 1, ends[loop + 1]) : 0,
+                 wave = std::sin(2 * M_PI * t);
     double open = 12 + 4 * wave, nod = 3 * wave, forth = 0;
     if (loop == SNAP) {
       open = t < 0.55 ? 12 + 34 * t / 0.55 : t < 0.65 ? 46 * (0.65 - t) / 0.1 : 12 * (t - 0.65) / 0.35;

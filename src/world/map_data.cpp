@@ -43,6 +43,8 @@ static void tellUnlessSaved(bool saved) {
   told = !saved;
 }
 
+void autosave() { SaveData::saveGame("autosave", tellUnlessSaved); }
+
 static void setArea(const MapScreen& screen, Maps& maps) {
   if (!screen.border && screen.area != area) {
     for (std::size_t i = 0; i < areas().size(); ++i) {
@@ -56,7 +58,7 @@ static void setArea(const MapScreen& screen, Maps& maps) {
     }
     area = screen.area;
   }
-  if (!std::exchange(Game::skipAutosave, false)) SaveData::saveGame("autosave", tellUnlessSaved);
+  if (!std::exchange(Game::skipAutosave, false)) autosave();
 }
 
 void init(int, Maps& maps) {

@@ -25,6 +25,7 @@ const std::vector<Area>& areas();
 void initMapVars();  // what lies on pedestals as a new game begins
 void init(int screen, Maps& maps);
 void initScenes(Maps& maps);
+void autosave();
 
 // Of a foe of the present screen.
 const std::vector<battles::Wave>& battleOf(const MapScreen& screen, int number);

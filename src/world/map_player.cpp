@@ -180,6 +180,7 @@ void MapPlayer::interact() {
   const bool acts = !maps.interact.empty();
   auto talk = [this](MapThing& thing) {
     maps.interact.clear();
+    maps.speaker = &thing;
     thing.talk(*this);
     bubble = false;
   };

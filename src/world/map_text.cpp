@@ -12,6 +12,7 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/events.h"
+#include "world/map_data.h"
 #include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
@@ -121,7 +122,10 @@ void MapText::moreText() {
   page = 0;
   NpcData = nullptr;
   visible = false;
-  Events::happen("CATGOD_DEFEATED", 0);  // it begins the ending, and that has been told
+  if (Events::happened("CATGOD_DEFEATED")) {  // it begins the ending, and that has been told
+    Events::happen("CATGOD_DEFEATED", 0);
+    MapData::autosave();
+  }
   if (waiting.empty()) return;
   auto next = waiting.front();
   waiting.pop_front();

@@ -48,6 +48,13 @@ void drawBubble(stage::Canvas& canvas, const stage::Picture& picture, const std:
   canvas.pop();
 }
 
+stage::Box bodyOf(const anim::Figure& figure, double size) {
+  if (!figure) return {};
+  const stage::Box all = figure.box();
+  return {(all.x + 0.14 * all.width) * size, (all.y + 0.06 * all.height) * size, 0.72 * all.width * size,
+          0.94 * all.height * size};
+}
+
 MapThing::MapThing(Maps& maps, const MapScreen::Thing& plan)
     : Clip(plan.name()), maps(maps), plan(plan), number(plan.number), cell(plan.cell) {
   touchable = false;

@@ -224,16 +224,21 @@ int Maps::worldAt(const std::string& side) const {
 
 bool Maps::leads(const std::string& side) const { return screen && (worldAt(side) || (mapX == 0 && mapY == 0)); }
 
+// Through the jungle's maze, for whoever can read the way.
+static const std::string MAZE[] = {UP, LEFT, UP, RIGHT, RIGHT};
+bool Maps::leadsOut(const std::string& side) const {
+  return side == DOWN || (lostn == 4 && side == MAZE[4] && Items::bluescroll->quantity);
+}
+
 // In the middle of a slide, or behind the curtain of a warp.
 void Maps::nextMap() {
+  if (!warpTarget) leftArt = art;
   takeDown();
   player->visible = true;  // a cat may have taken him
   lost = mapX == 0 && mapY == 0;
   if (lost && !warpTarget && moveMap != DOWN) {
-    // The jungle's maze: up, left, up, right, right, for whoever can read the way.
-    static const std::string way[] = {UP, LEFT, UP, RIGHT, RIGHT};
-    lostn = lostn < 5 && moveMap == way[lostn] ? lostn + 1 : 0;
-    if (lostn == 5 && Items::bluescroll->quantity) ++mapX;
+    if (leadsOut(moveMap)) ++mapX;
+    lostn = lostn < 5 && moveMap == MAZE[lostn] ? lostn + 1 : 0;
   } else {
     Cell to = Cell{mapX, mapY} + stepTo(moveMap);
     mapX = to.x, mapY = to.y, lostn = 0;
@@ -292,7 +297,10 @@ void Maps::slideBeside(const std::string& side) {
   besideArt = nullptr;
   if (side.empty()) return;
   find("cursor")->visible = find("cursor2")->visible = false;
-  if (auto* there = Screens::find(worldAt(side))) besideArt = ScreenArt::of(*there);
+  if (leftArt) besideArt = std::exchange(leftArt, nullptr);
+  else if (mapX == 0 && mapY == 0 && !leadsOut(side))
+    besideArt = art;  // the maze looks the same whichever way one goes
+  else if (auto* there = Screens::find(worldAt(side))) besideArt = ScreenArt::of(*there);
 }
 
 namespace {
@@ -312,6 +320,10 @@ void Maps::warp() {
   if (warpID < 0 || warpID >= 12) return;
   if (screenNo() == junctionScreen) warpTarget = Target{points[warpID].hero, points[warpID].place};
   else warpTarget = Target{junction[warpID], {11, 0}};
+}
+
+const MapScreen* Maps::whereTo(int cat) const {
+  return Screens::find(screenNo() == junctionScreen ? Screens::at(points[cat].place) : junctionScreen);
 }
 
 void Maps::startBattle(bool now) {
@@ -483,28 +495,18 @@ void Maps::findPath(Cell to, bool reuse) {
     path.push_back(at);
 }
 
-// Whoever stands on a cell fills the one above it, too, with head and hat, and a board stands behind the cell where it
-// is read: a press on what one sees means the cell that it belongs to. The middle of a free cell always means that
-// cell.
+// A press means what one sees there, from front to back: pictures are taller than the cells on which they stand. Where
+// nothing is that could be used, it means the cell.
 Cell Maps::meant(stage::Point at) const {
-  const Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT}, below = cell + stepTo(DOWN);
-  if (!cell.inside() || !below.inside()) return cell;
-  const int there = tileAt(below);
-  if (tileAt(cell) == PERSON && there == COUNTER) return below;  // shops are kept over the counter
-  if (usable(tileAt(cell))) return cell;
-  const bool blocked = tileAt(cell) == WALL;
-  if ((there == PERSON || there == FOE) && (blocked || at.y > cell.y * CELL_HEIGHT + 22))
-    return there == PERSON ? meant({at.x, below.y * CELL_HEIGHT + 20.0}) : below;
-  if (!blocked) return cell;
-  if (there == SIGN_SPOT) return below;
-  // A landmark is one picture over several cells.
-  const char picture = screen->at(cell);
-  if (picture < '1' || picture > '9') return cell;
-  for (int i = 0; i < COLUMNS * ROWS; ++i) {
-    const Cell part = Cell::at(i), front = part + stepTo(DOWN);
-    if (screen->at(part) != picture) continue;
-    if (tileAt(part) == FACED_SIGN) return part;
-    if (front.inside() && tileAt(front) == SIGN_SPOT) return front;
+  const Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
+  if (!cell.inside()) return cell;
+  for (auto clip = things->children().rbegin(); clip != things->children().rend(); ++clip) {
+    auto* thing = dynamic_cast<const MapThing*>(clip->get());
+    if (!thing || !thing->visible || !thing->looks().contains({at.x - thing->x, at.y - thing->y})) continue;
+    const int tile = tileAt(thing->cell);
+    const Cell before = thing->cell + stepTo(DOWN);
+    if (tile == PERSON && tileAt(before) == COUNTER) return before;  // shops are kept over the counter
+    if (usable(tile) || tile == SIGN_SPOT) return thing->cell;
   }
   return cell;
 }
@@ -525,6 +527,7 @@ void Maps::select() {
   stage::Point at = fromCanvas(stage::pointer());
   Cell cell = meant(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
+  if (menu.isTalking() && speaker && speaker->cell == cell) return clearText();  // he goes on, and doesn't begin anew
   moveMap = exitAt(cell);
   menu.closeMenus();
   interact.clear();
@@ -583,6 +586,12 @@ void Maps::highlight() {
                     : out == RIGHT             ? Pointer::TO_RIGHT
                                                : Pointer::TO_LEFT;
   }
+}
+
+bool Maps::pointsAt(Cell cell) const {
+  if (Options::keyboard) return player && !player->busy && player->facedCell() == cell;
+  const Clip* marker = find("cursor2");
+  return marker->visible && marker->x == cell.x * CELL_WIDTH && marker->y == cell.y * CELL_HEIGHT;
 }
 
 // ---------------------------------------------------------------- looks

@@ -50,6 +50,7 @@ class Maps : public stage::Clip, public FieldState {
   // ---- what stands there
   std::vector<stage::Link<MapThing>> objectData;
   std::vector<stage::Link<stage::Clip>> critters;
+  stage::Link<MapThing> speaker;     // who, or which board, has last been read
   std::vector<Cell> blockPuzzle;     // goals
   int darkLevel = 0, lightness = 0;  // torches, and how many burn
   bool holds(const Condition& condition) const;
@@ -65,6 +66,7 @@ class Maps : public stage::Clip, public FieldState {
   bool leads(const std::string& side) const;  // the world goes on there
   void startBattle(bool now = false);
   void warp();
+  const MapScreen* whereTo(int cat) const;  // it would take one there
   int warpID = -1;
 
   // ---- input
@@ -74,6 +76,7 @@ class Maps : public stage::Clip, public FieldState {
   Cell meant(stage::Point at) const;  // by whoever points there
   void select();                      // a press on the field
   void highlight();                   // the pointer over a cell
+  bool pointsAt(Cell cell) const;     // he does, or the hero faces it
   std::vector<int> path;              // cells to walk, the next one last
   void findPath(Cell to, bool reuse = false);
   bool isPath = false;
@@ -99,6 +102,7 @@ class Maps : public stage::Clip, public FieldState {
   bool keyOf(std::string_view role) const;
 
   std::shared_ptr<const ScreenArt> art, besideArt;
+  std::shared_ptr<const ScreenArt> leftArt;  // the screen that was left in the middle of this slide
   // Neighbours, painted on worker threads, and what surrounds them.
   std::vector<std::shared_ptr<const ScreenArt>> ahead;
   std::vector<std::shared_ptr<const Painting>> rims;
@@ -116,7 +120,8 @@ class Maps : public stage::Clip, public FieldState {
   bool space = true;  // the action key was released since it last acted
   int secondTimer = 0;
   bool lost = false;
-  int lostn = 0;
+  int lostn = 0;  // steps on the right way through the maze
+  bool leadsOut(const std::string& side) const;
   double roof = 1;
   static inline double drawnScale = 1;  // neighbours are painted for the size at which the last screen was seen
 };

@@ -117,6 +117,13 @@ void Pedestal::use(MapPlayer& hero) {
   maps.turnSwitch();
 }
 
+// What lies on it stands in the cell behind.
+stage::Box Pedestal::looks() const {
+  stage::Box box = MapThing::looks();
+  if (state && item) box.height += box.y + 61, box.y = -61;
+  return box;
+}
+
 void Pedestal::draw(stage::Canvas& canvas) const {
   MapThing::draw(canvas);
   if (state && item) canvas.picture(anim::icon(item->icon), stage::Matrix::at(-17, -61, 0.68, 0.68));

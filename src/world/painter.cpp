@@ -77,8 +77,8 @@ class ScreenPainter {
     }
   }
   Layer ground, crowns, roofs;
-  Layer sky;               // the shape of what lies below, where the land ends
-  std::size_t skyIs = 0;   // how much of the ground has been painted then
+  Layer sky;              // the shape of what lies below, where the land ends
+  std::size_t skyIs = 0;  // how much of the ground has been painted then
   std::vector<ScreenArt::Standing> living;
 
  private:
@@ -461,13 +461,13 @@ class ScreenPainter {
       }
     if (!behind)
       for (auto& [figure, what] : screen.landmarks) {
-        Cells left;
-        for (Cell c : every(std::string_view(&figure, 1))) left.insert(c);
-        while (!left.empty()) {
-          Cells group = connected(left);
-          int from = COLUMNS, to = 0, foot = 0;
-          for (Cell c : group) from = std::min(from, c.x), to = std::max(to, c.x), foot = std::max(foot, c.y);
-          out.push_back({foot * H + FOOT, (from + to + 1) * W / 2, what});
+        Cells done;
+        for (Cell c : every(std::string_view(&figure, 1))) {
+          if (done.count(c)) continue;
+          const auto all = screen.landmark(c);
+          done.insert(all.begin(), all.end());
+          const stage::Point foot = footOf(all);
+          out.push_back({foot.y, foot.x, what});
         }
       }
     put(out);

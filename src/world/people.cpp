@@ -33,7 +33,7 @@ void Townsperson::talk(MapPlayer& hero) {
 
 void Townsperson::draw(stage::Canvas& canvas) const {
   if (!figure) return;
-  canvas.push(stage::Matrix::at(0, 0, 0.54, 0.54));
+  canvas.push(stage::Matrix::at(0, 0, FIGURE_SIZE, FIGURE_SIZE));
   figure.draw(canvas, double(stage::ticks() + start));
   canvas.pop();
   if (sign.empty()) return;
@@ -54,7 +54,16 @@ void ShopCounter::use(MapPlayer& hero) {
   maps.menu.showShop(std::string(plan.word(0)), keeper ? std::string(keeper->word(0)) : "");
 }
 
-Sign::Sign(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), face(plan.says("face")) {}
+// A board stands behind the cell where it is read. Where a landmark does, it is the whole of that.
+Sign::Sign(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), face(plan.says("face")) {
+  const Cell there = face ? cell : cell + stepTo(UP);
+  const auto landmark = maps.screen->landmarks.find(maps.screen->at(there));
+  const bool isBoard = landmark == maps.screen->landmarks.end();
+  if (isBoard && maps.screen->at(there) != 'S') return;
+  const stage::Point foot = isBoard ? footOf({there}) : footOf(maps.screen->landmark(there));
+  board = Theme::find(maps.screen->theme).picture(isBoard ? "sign" : landmark->second).box();
+  board.x += foot.x - x, board.y += foot.y - y;
+}
 
 void Sign::talk(MapPlayer&) {
   auto& pages = Dialogue::sign(plan.word(0));

@@ -36,6 +36,22 @@ char MapScreen::at(Cell cell) const {
   return rows[std::size_t(cell.y)][std::size_t(cell.x)];
 }
 
+std::vector<Cell> MapScreen::landmark(Cell cell) const {
+  std::vector<Cell> cells{cell};
+  for (std::size_t i = 0; i < cells.size(); ++i)
+    for (auto& side : {LEFT, RIGHT, UP, DOWN})
+      if (const Cell near = cells[i] + stepTo(side);
+          at(near) == at(cell) && std::find(cells.begin(), cells.end(), near) == cells.end())
+        cells.push_back(near);
+  return cells;
+}
+
+stage::Point footOf(const std::vector<Cell>& cells) {
+  int from = COLUMNS, to = 0, foot = 0;
+  for (Cell c : cells) from = std::min(from, c.x), to = std::max(to, c.x), foot = std::max(foot, c.y);
+  return {(from + to + 1) * CELL_WIDTH / 2.0, double(foot * CELL_HEIGHT + FOOT)};
+}
+
 MapScreen::MapScreen(int number, std::string_view text, std::string_view file) : frame(number) {
   for (auto& row : rows) row.assign(COLUMNS, '.');
   readScreen(*this, text, file);

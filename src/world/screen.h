@@ -10,6 +10,7 @@
 
 #include "battle/battles.h"
 #include "data/reader.h"
+#include "stage/matrix.h"
 #include "world/cell.h"
 
 // "lit !14 14^15": all of it must hold.
@@ -98,10 +99,15 @@ struct MapScreen {
   std::vector<std::string> battleMusic;
 
   char at(Cell cell) const;  // ' ' outside
+  // All cells of the landmark that this one belongs to: those that touch are one picture.
+  std::vector<Cell> landmark(Cell cell) const;
   bool blocks(Cell cell) const { return WALLS.find(at(cell)) != WALLS.npos; }
   static constexpr std::string_view WALLS = "#RTb~AHDWCBPSGMfx123456789";
   MapScreen(int frame, std::string_view text, std::string_view file);
 };
+
+// Where something stands that fills these cells: in their middle, at the lowest row's foot.
+stage::Point footOf(const std::vector<Cell>& cells);
 
 namespace Screens {
 

@@ -6,6 +6,9 @@
 
 struct NPC;
 
+// Of people and animals beside their drawings.
+constexpr double FIGURE_SIZE = 0.54;
+
 // ---- blocks.cpp
 class PushBlock : public MapThing {  // an icy one slides until something stops it
  public:
@@ -42,6 +45,7 @@ class Chest : public MapThing {
   void obey(bool holds) override;
   void script() override;
   void draw(stage::Canvas& canvas) const override;
+  stage::Box looks() const override { return secret ? stage::Box() : MapThing::looks(); }
 
  private:
   enum { HIDDEN = -1, CLOSED, OPENED };
@@ -79,6 +83,7 @@ class Pedestal : public MapThing {
   void place() override;
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
+  stage::Box looks() const override;
 
  private:
   const int id;
@@ -116,6 +121,7 @@ class Animal : public MapThing {  // chickens and pigs
   void place() override { tile(::ANIMAL); }
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
+  stage::Box looks() const override { return bodyOf(figure, FIGURE_SIZE); }
 
  private:
   anim::Figure figure;
@@ -128,6 +134,7 @@ class HealingBunny : public MapThing {
   void place() override { tile(HELPER); }
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
+  stage::Box looks() const override { return bodyOf(figure, FIGURE_SIZE); }
 
  private:
   anim::Figure figure;
@@ -139,6 +146,7 @@ class WarpCat : public MapThing {
   void place() override;
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
+  stage::Box looks() const override { return bodyOf(figure, FIGURE_SIZE); }
 
  private:
   anim::Figure figure;
@@ -155,6 +163,7 @@ class MapFoe : public MapThing {
   void use(MapPlayer& hero) override;
   void arrive(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
+  stage::Box looks() const override { return bodyOf(figure, size); }
 
  private:
   void fight(MapPlayer& hero);
@@ -176,6 +185,7 @@ class Townsperson : public MapThing {
   bool speaks(bool faced) const override { return faced; }
   void talk(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
+  stage::Box looks() const override { return bodyOf(figure, FIGURE_SIZE); }
 
  private:
   void turn(const std::string& side);
@@ -198,9 +208,11 @@ class Sign : public MapThing {
   void place() override { tile(face ? FACED_SIGN : SIGN_SPOT); }
   bool speaks(bool faced) const override { return faced == face; }
   void talk(MapPlayer& hero) override;
+  stage::Box looks() const override { return board; }
 
  private:
   const bool face;  // the thing itself is looked at, from beside it
+  stage::Box board;
 };
 
 class SceneSpot : public MapThing {

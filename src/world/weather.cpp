@@ -17,7 +17,7 @@ void drawSteam(stage::Canvas& canvas, const MapScreen& screen, const ScreenArt& 
   const Theme& theme = Theme::find(screen.theme);
   const double now = double(stage::ticks());
   for (auto& chimney : art.places("chimney"))
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < 5 && !screen.darkness; ++i) {  // nobody is at home in a dark house
       const double age = std::fmod(now / 130 + i / 5.0 + chimney.x * 0.37, 1), size = 0.35 + 0.9 * age;
       canvas.picture(theme.picture("puff"),
                      stage::Matrix::at(chimney.x + 20 + 20 * age * age + 3 * std::sin(age * 7 + i),
@@ -43,7 +43,9 @@ static void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
     const auto turn = std::uint32_t(own / pause);
     const double age = (own - turn * pause) / length;
     if (age > 1) continue;
-    const auto draw = [&](std::uint32_t below) { return (turn * 2654435761u + std::uint32_t(i) * 40503u) / 64 % below; };
+    const auto draw = [&](std::uint32_t below) {
+      return (turn * 2654435761u + std::uint32_t(i) * 40503u) / 64 % below;
+    };
     const stage::Picture picture = theme.picture(kinds[i]);
     const stage::Box box = picture.box();
     const double x = draw(560), y = 40 + draw(89) * 3.6, from = std::max(0.0, 2 * age - 1), to = std::min(1.0, 2 * age);
@@ -62,7 +64,8 @@ void Weather::draw(stage::Canvas& canvas) const {
   drawGusts(canvas, theme, now);
   const auto& pictures = theme.names("drifts");
   if (pictures.empty()) return;
-  const double fall = theme.number("drifts down"), side = theme.number("drifts right"), turn = theme.number("drifts turn");
+  const double fall = theme.number("drifts down"), side = theme.number("drifts right"),
+               turn = theme.number("drifts turn");
   auto within = [](double value, double size) { return value - std::floor(value / size) * size; };
   for (int i = 0; i < int(theme.number("drifting", 6)); ++i) {
     const double own = std::fmod(i * 0.618034, 1), speed = 0.7 + own * 0.6;
@@ -107,8 +110,8 @@ static void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vect
     if (age <= 0 || age >= 1) continue;
     const double size = 3.2 * std::sin(age * M_PI);
     canvas.picture(theme.picture("twinkle"),
-                   stage::Matrix::at(trail[i].x * CELL_WIDTH + 25 + 8 * (age - 0.5), trail[i].y * CELL_HEIGHT + FOOT - 12,
-                                     size, size, age * 80));
+                   stage::Matrix::at(trail[i].x * CELL_WIDTH + 25 + 8 * (age - 0.5),
+                                     trail[i].y * CELL_HEIGHT + FOOT - 12, size, size, age * 80));
   }
 }
 

@@ -73,6 +73,8 @@ int main(int count, char** words) {
       if (const Script* script = body()->timeline.at(frame))
         for (const Step& step : *script) back = back || step.op == Op::rev, steps += !back && step.op == Op::run;
     if (!hero) body()->getXY(steps, -20);
+    Canvas before;
+    body()->draw(before);  // it stands there
     body()->animate(labels[row]);
     // Evenly spread over the motion.
     for (int i = 0, ticks = 0; i < columns; ++i) {

@@ -58,24 +58,24 @@ bool Motion::endsWith(const Timeline& timeline, bool (*what)(const Step&)) const
   return script && std::any_of(script->begin(), script->end(), what);
 }
 
-// A clip may tell a long way in a step or two. Then it is seen as a leap that ends before the blow lands.
-void Motion::stretchLeaps(const std::vector<int>& blows) {
+// A clip may tell a long way in a step or two. Then it is seen as a leap that ends before the blow lands. The ground
+// shakes as somebody heavy takes off.
+void Motion::stretchLeaps(const std::vector<int>& blows, const std::vector<int>& shakes) {
   constexpr int flies = 9;
   int before = first;  // the earliest frame on which it can set out
   for (std::size_t i = 0; i < ways.size(); ++i) {
     Way& way = ways[i];
-    if (way.last - way.first < 4) {
-      way.leap = true;
-      if (way.back) {
-        const int until = i + 1 < ways.size() ? ways[i + 1].first - 1 : last;
-        way.last = std::clamp(way.first + flies, way.last, std::max(way.last, until));
-      } else {
-        auto blow = std::lower_bound(blows.begin(), blows.end(), way.last);
-        if (blow != blows.end()) way.last = std::clamp(*blow - 2, way.last, way.last + flies);
-        for (int earlier : blows)
-          if (earlier < way.first) before = std::max(before, earlier + 1);
-        way.first = std::max(before, way.last - flies);
-      }
+    way.leap = way.last - way.first < 4;
+    if (way.leap && way.back) {
+      const int until = i + 1 < ways.size() ? ways[i + 1].first - 1 : last;
+      way.last = std::clamp(way.first + flies, way.last, std::max(way.last, until));
+    } else if (way.leap) {
+      for (int blow : blows)
+        if (blow < way.first) before = std::max(before, blow + 1);
+      auto blow = std::lower_bound(blows.begin(), blows.end(), way.last);
+      if (blow != blows.end()) way.last = std::clamp(*blow - 2, way.last, way.last + flies);
+      auto shake = std::lower_bound(shakes.begin(), shakes.end(), before);
+      way.first = shake != shakes.end() && *shake < way.first ? *shake : std::max(before, way.last - flies);
     }
     before = way.last + 1;
   }
@@ -86,8 +86,7 @@ Motion::Place Motion::place(int frame) const {
   for (const Way& way : ways) {
     if (frame < way.first) break;
     const double part = std::min(1.0, double(frame - way.first + 1) / (way.last - way.first + 1));
-    now.gone = way.back ? 1 - part : part;
-    now.high = way.leap ? 4 * part * (1 - part) : 0;
+    now = {way.back ? 1 - part : part, frame - way.first + 1, std::max(0, way.last - frame), way.back, way.leap};
   }
   return now;
 }
@@ -104,7 +103,7 @@ double Motion::leaving(int frame) const {
 // Blows are struck, thrown, shot or cast; some run to whom they hit, and home again.
 void Motion::fight(const Timeline& timeline, bool hero) {
   kind = MOVE;
-  std::vector<int> shots;
+  std::vector<int> shots, shakes;
   bool back = false,
        spell = starts(label, "magic") || starts(label, "special") || label == "summon" || label == "charge";
   const bool throws = starts(label, "itempass") || starts(label, "itemthrow");
@@ -112,6 +111,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     const Script* script = timeline.at(frame);
     if (!script) continue;
     for (const Step& step : *script) {
+      if (step.op == Op::shake) shakes.push_back(frame);
       if (step.op == Op::rev) back = !back;
       if (step.op == Op::getxy) back = false;
       if (step.op == Op::run) {
@@ -151,7 +151,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     outFrom = blows.back();
     while (!ways.empty() && ways.back().back) ways.pop_back();
   }
-  stretchLeaps(blows);
+  stretchLeaps(blows, shakes);
 
   // The ways and the blows, in the order in which they come.
   std::size_t way = 0;

@@ -31,9 +31,11 @@ class Motion {
   int nextBlow(int frame) const;                        // from this frame on; -1 if none comes
   Pose at(int frame) const;
   double progress(int frame) const { return last > first ? double(frame - first) / (last - first) : 0; }
-  // Whether it goes to its target by itself. How far it is on its way then: 0 at home, 1 there; and how high, 0 to 1.
+  // Whether it goes to its target by itself, and where on its way it is then.
   struct Place {
-    double gone = 0, high = 0;
+    double gone = 0;           // 0 at home, 1 there
+    int since = 0, until = 0;  // frames since it set out, and until it is there
+    bool back = false, leaps = false;
   };
   bool goes() const { return !ways.empty(); }
   Place place(int frame) const;
@@ -57,7 +59,7 @@ class Motion {
   void key(int frame, std::string_view pose, double at);
   void through(std::string_view pose);
   void fight(const Timeline& timeline, bool hero);
-  void stretchLeaps(const std::vector<int>& blows);
+  void stretchLeaps(const std::vector<int>& blows, const std::vector<int>& shakes);
   bool endsWith(const Timeline& timeline, bool (*what)(const Step&)) const;
   bool comesAnew(const Timeline& timeline) const;
 };

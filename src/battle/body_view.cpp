@@ -102,15 +102,19 @@ stage::Point BodyView::before(const TargetMC& clip, const Motion& motion, double
 
 // Where it is while it runs to whom it strikes and home again, or on until nobody sees it.
 void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double side, Stance& now) {
-  const auto [gone, high] = motion.place(frame);
-  if (gone > 0) aim = before(clip, motion, side);
-  double part = gone;
-  if (figure.burrows()) {
-    part = gone < 0.5 ? 0 : 1;
-    now.sunk = away && gone < 0.5 ? 1 : ease(1 - std::abs(2 * gone - 1));
+  const Motion::Place place = motion.place(frame);
+  if (place.gone > 0) aim = before(clip, motion, side);
+  double part = place.gone, high = 0;
+  if (figure.burrows() && place.since) {
+    constexpr double dives = 6;
+    const bool down = place.since < place.until;  // later it comes up again
+    part = down == place.back ? 1 : 0;
+    now.sunk = away && down && !place.back ? 1 : ease((down ? place.since : place.until) / dives);
+  } else if (place.leaps) {
+    constexpr double gravity = 5.8, top = 450;
+    high = std::min(top, gravity / 2 * place.since * place.until);
   }
-  constexpr double leap = 60;
-  stage::Point to{clip.ox + (aim.x - clip.ox) * part, clip.oy + (aim.y - clip.oy) * part - leap * high};
+  stage::Point to{clip.ox + (aim.x - clip.ox) * part, clip.oy + (aim.y - clip.oy) * part - high};
   if (motion.exit == Motion::ONWARD && frame > motion.outFrom && !figure.burrows()) {
     to.x = aim.x + (beyond(-side) - aim.x) * std::pow(motion.leaving(frame), 1.3), to.y = aim.y;
     if (frame > motion.outFrom + 3) now.pose = {"run", std::fmod((frame - motion.first) / 5.0, 2)};

@@ -88,6 +88,7 @@ void TargetMC::animate(std::string_view label) {
     if (struck.art) stage::playSound("element " + element);
   }
   if (moving) moving->remove();
+  if (freeze && label == self->dieAnim) breakIce();  // nobody is left in it
   if (go(label)) {
     moving = MoveMC::begin(*this, label);
     if (anim::Motion::of(timeline, frame()).gathers()) stage::playSound("gather");
@@ -148,8 +149,12 @@ void TargetMC::thaw() {
   if (resting || !here || standing < here->first || standing > here->last) return;
   resting = true;
   if (!freeze) return;
-  freeze = false;
   self->unfreeze();
+  breakIce();
+}
+
+void TargetMC::breakIce() {
+  freeze = false;
   stage::playSound("freeze");
   show(thawed, "thaw");
 }

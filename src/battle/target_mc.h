@@ -90,6 +90,7 @@ class TargetMC : public TimelineClip {
   void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();
   void thaw();
+  void breakIce();
   bool resting = false;
   stage::Link<MoveMC> moving;
   stage::Link<TargetMC> hidden;  // whom it has swallowed

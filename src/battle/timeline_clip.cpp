@@ -6,6 +6,7 @@
 #include "battle/spell_mc.h"
 #include "battle/target_mc.h"
 #include "stage/log.h"
+#include "stage/sound.h"
 
 TimelineClip::TimelineClip(const Timeline& shown) : Clip(std::string(shown.name.text())), timeline(shown) {
   frames = std::max(1, timeline.frames);
@@ -81,8 +82,10 @@ void TimelineClip::perform(const Step& step) {
     case Op::still:
       break;  // pictures are kept anyway
     case Op::vol:
-    case Op::altSound:
     case Op::mouse:
+      break;
+    case Op::altSound:  // two big bushes share a body, and only the first is made of mud
+      if (monster == 1) stage::playSound("mud");
       break;
     case Op::cast:
       if (!step.names.empty()) SpellMC::cast(step.names[chance().below(int(step.names.size()))].text(), owner());

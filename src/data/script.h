@@ -224,7 +224,7 @@ enum class Op : std::uint8_t {
   eye1,       // [v0]
   eye2,       // [v0]
   cleanEyes,  // drawing of the body
-  altSound,   // sound of the body
+  altSound,   // the mud bush squelches
   still,      // nothing moves: the picture may be kept
   phase,      // raise Global.battleState
   idle,       // hand the hero's number to the idle child

@@ -51,7 +51,7 @@ struct Line {
 // What there is on screen, for somebody who misspelt a name.
 void names(const Clip& clip, const std::string& path, std::string& out) {
   for (auto& child : clip.children()) {
-    if (!child->visible) continue;
+    if (!child->visible || !child->touchable) continue;
     std::string there = child->name.empty() ? path : path.empty() ? child->name : path + "." + child->name;
     if (!child->name.empty() && child->listens()) out += " " + there;
     names(*child, there, out);

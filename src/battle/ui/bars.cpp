@@ -59,7 +59,7 @@ namespace {
 
 constexpr double heroesWide = 263;
 constexpr double heroRows[] = {17, 47, 76, 106};  // their middles
-constexpr double toSp = 27, toEdge = 13;          // from the last hero to the summon points, and on to the lower edge
+constexpr double toSp = 25, toEdge = 15;          // from the last hero to the summon points, and on to the lower edge
 constexpr double overhead = 5;                    // that the heads may rise over the upper one
 
 // How a row shines that the pointer aims at.

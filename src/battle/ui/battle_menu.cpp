@@ -116,6 +116,7 @@ void BattleMenu::moveCursor() {
   const stage::Point there = fromCanvas(stage::pointer());
   cursor->x = there.x - 12;
   cursor->y = there.y - 6;
+  cursor->tint.alpha = commandMenu->goesBack() ? 0 : 1;  // it would hide the word
 }
 
 void BattleMenu::emptyCursor() {
@@ -154,9 +155,9 @@ void BattleMenu::selectSkill(Battle::Selected command) {
   removeCrosshairs();
   cursor->show(command.spell ? command.spell->icon : command.item ? command.item->icon : int(Icon::EMPTY));
   cursor->visible = true;
-  moveCursor();
   hideSkillMenus();
   commandMenu->show(CommandMenu::CANCEL);
+  moveCursor();
   selectedSkill = command;
   if (command.target() == Target::AUTO) selectTarget(Battle::currentPlayer);
   else showCrosshairs(command.target());

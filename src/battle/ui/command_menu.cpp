@@ -79,6 +79,8 @@ void CommandMenu::show(const Player& hero) {
   if (hero.weapon) commands[0]->icon = anim::icon(hero.weapon->icon);
 }
 
+bool CommandMenu::goesBack() const { return cancel->visible && kit::pointed(*cancel); }
+
 void CommandMenu::light(const std::string& menu) {
   for (kit::Button* button : commands) button->chosen = button->name == menu;
 }

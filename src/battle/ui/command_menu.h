@@ -19,7 +19,8 @@ class CommandMenu : public Popup {
   Page page() const { return shown; }
   // Whose commands they are: his head, his weapon, and whether his limit gauge calls.
   void show(const Player& hero);
-  std::string why;  // beside the way back, if there is nobody to choose
+  bool goesBack() const;  // the pointer is there
+  std::string why;        // beside the way back, if there is nobody to choose
   // Lights the button of the open list.
   void light(const std::string& menu);
   void draw(stage::Canvas& canvas) const override;

@@ -27,7 +27,7 @@ namespace {
 // The art is drawn this far right of the clip's own place.
 constexpr double artX = 580;
 constexpr double signWidth = 31;
-constexpr int mostInColumn = 3, fade = 8;  // numbers over one head; ticks in which one more goes
+constexpr int fade = 8;  // ticks in which a number that was pushed away goes
 
 struct Look {
   std::string words, mark, caption;
@@ -254,12 +254,16 @@ void DamageNumber::findPlace() {
 // This one is the newest, or the column has no room where it is.
 void DamageNumber::standInColumn() {
   std::vector<DamageNumber*> column;  // from below
-  for (auto& child : Battle::stage->children())
-    if (auto* one = dynamic_cast<DamageNumber*>(child.get());
-        one && one->over == over && one->counts() && !one->leaving)
-      column.insert(column.begin(), one);
+  bool alone = true;
+  for (auto& child : Battle::stage->children()) {
+    auto* one = dynamic_cast<DamageNumber*>(child.get());
+    if (!one || !one->counts() || one->leaving) continue;
+    if (one->over == over) column.insert(column.begin(), one);
+    else alone = false;
+  }
+  const std::size_t most = alone ? 3 : 2;
   inColumn = column.size() > 1;
-  for (; column.size() > mostInColumn; column.pop_back()) column.back()->leaving = 1;
+  for (; column.size() > most; column.pop_back()) column.back()->leaving = 1;
   double edge = 1e9, hidden = 0;
   for (DamageNumber* one : column) {
     const auto [above, below] = one->room();

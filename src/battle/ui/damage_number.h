@@ -1,6 +1,6 @@
 // The numbers and words that leap from a combatant: damage, healing, misses, statuses and stat changes. They come, show
 // themselves and go by themselves. Many numbers over one head stand in a column: each new one pushes the others up, and
-// the fourth away.
+// the oldest away.
 #pragma once
 #include <utility>
 

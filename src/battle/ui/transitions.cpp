@@ -81,6 +81,7 @@ Transitions::Transitions(BattleMenu& menu) : Clip("transitions"), menu(menu) {
   frames = morning;
   label("fadeout", fadeout);
   label("gameover", night);
+  hitBox = {-stage::areaX, -stage::areaY, wide, high};
   hand = false;
   onPress = [this] { endNight(); };
 }
@@ -94,7 +95,7 @@ void Transitions::endNight() {
 
 void Transitions::script() {
   const int now = frame();
-  hitBox = now < opened || now >= fadeout ? stage::Box{-stage::areaX, -stage::areaY, wide, high} : stage::Box{};
+  touchable = now < opened || now >= fadeout;
   if (now == 2) menu.updatePlayerBars();
   if (now <= opened) menu.slideBars(eased((now - 6) / double(opened - 6)));
   if (now == 60 || now == 130) stop();
@@ -137,18 +138,6 @@ void Transitions::drawNight(Canvas& canvas) const {
       canvas.push(Matrix::at(left + apart * double(i), 470 + (i % 2 ? 14 : 0), 0.95, 0.95));
       sleepers[i].draw(canvas, now + 40.0 * double(i), {"doze", std::fmod(now / 90 + 0.3 * double(i), 1)});
       canvas.pop();
-      // What sleepers say, one letter after the other.
-      for (int z = 0; z < 3; ++z) {
-        const double age = std::fmod(now / 100 + 0.31 * double(i) + z / 3.0, 1);
-        stage::TextStyle style{.size = std::round(14 + 16 * age),
-                               .colour = stage::rgb(0xdfe4ff),
-                               .outline = stage::rgb(0x2a2a66),
-                               .outlineWidth = 2.5};
-        canvas.push({}, {float(std::sin(age * 3.1416))});
-        kit::write(canvas, left + apart * double(i) + 40 + 52 * age + 6 * std::sin(age * 8), 330 - 100 * age, "z",
-                   style);
-        canvas.pop();
-      }
     }
     canvas.pop();
   }

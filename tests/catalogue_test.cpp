@@ -59,7 +59,7 @@ TEST_F(Catalogue, ReadsWithoutAMistakeInSixLanguages) {
         EXPECT_FALSE(spell->name[i].empty() || spell->description[i].empty()) << spell->key;
   for (auto* equip : Equips::ALL_EQUIPS)
     for (int i = 0; equip && i < LANGUAGES; ++i)
-      EXPECT_FALSE(equip->name[i].empty() || equip->description[i].empty()) << equip->key;
+      EXPECT_FALSE(equip->name[i].empty() || equip->description(i).empty()) << equip->key;
   for (auto* item : Items::ALL_ITEMS)
     for (int i = 0; i < LANGUAGES; ++i)
       EXPECT_FALSE(item->name[i].empty() || item->description[i].empty()) << item->key;
@@ -306,14 +306,20 @@ TEST_F(Catalogue, PutsDescriptionsTogether) {
       {spell("cataclysm").description[ENGLISH], "Expert earth attack. High critical hit rate. "},
       {spell("attack3").description[ENGLISH], spell("attack1").description[ENGLISH] + "Hits twice."},
       // A weapon tells its status and its special effects, a flair only what its own text says.
-      {equip("fusionsword").description[ENGLISH],
+      {equip("fusionsword").description(ENGLISH),
        "May burn targets. Boosts the power of Bomb skills. May cast Big Blast with certain skills. "},
-      {equip("fusionsword").description[GERMAN],
+      {equip("fusionsword").description(GERMAN),
        "Kann die Ziele in Brand setzen. Steigert die Kraft von Explosionsfähigkeiten. Kann " +
            spell("bigblast").name[GERMAN] + " bei bestimmten Fähigkeiten ausführen. "},
-      {equip("bowlingbadge").description[ENGLISH], "Buffs defence when hit by a powerful attack."},
+      {equip("bowlingbadge").description(ENGLISH), "Buffs defence when hit by a powerful attack."},
   };
   for (auto& [built, expected] : cases) EXPECT_EQ(built, expected);
+  // A counter promises nothing that its wearer can't do.
+  Spell& spectrum = spell("spectrum");
+  spectrum.level = 1;
+  const std::string learnt = equip("roadsign").description(ENGLISH);
+  spectrum.level = 0;
+  EXPECT_EQ(equip("roadsign").description(ENGLISH), learnt + stage::aside("(once learnt) "));
   for (int i = 0; i < LANGUAGES; ++i)
     EXPECT_TRUE(spell("abzero").description[i].starts_with(text("spell.LIMIT_BREAK", i)));
 }

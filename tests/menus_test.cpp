@@ -17,6 +17,7 @@
 #include "save/save_data.h"
 #include "shell/main.h"
 #include "stage/log.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/debug.h"
@@ -185,7 +186,7 @@ TEST_F(Menus, ForgingTakesItsMaterialsUpToTheTop) {
   press("equips playerSelect.p4 f1");
   EXPECT_EQ(menu().currentMenu, "forge");
   EXPECT_TRUE(shown("upgrade"));
-  press("equips playerSelect.p1 f1 f6");  // at its best, and nothing there
+  press("equips playerSelect.p1 f1");  // at its best
   EXPECT_EQ(menu().currentMenu, "equips");
 }
 
@@ -270,7 +271,8 @@ TEST_F(Menus, FoodIsEatenByWhoeverNeedsIt) {
   EXPECT_DOUBLE_EQ(zari.getStat(Stats::ATTACK), attack * 1.04);
   EXPECT_NEAR(zari.maxHP, health * 1.02, 1);
   zari.realHP = zari.maxHP;
-  press("reset1");
+  EXPECT_FALSE(shown("reset1")) << "it would lie under the hand that feeds";
+  press("content.honeycomb reset1");
   EXPECT_EQ(item("ham").quantity, 3);
   EXPECT_EQ(item("honeycomb").quantity, 3);
   EXPECT_EQ(zari.bonus[Stats::ATTACK], 100);
@@ -428,6 +430,20 @@ TEST_F(Menus, ASecondPressHitsNothingNew) {
   EXPECT_EQ(menu().currentMenu, "");
   EXPECT_EQ(menu().maps->player->cell, stood);
 
+  // Points and materials never come back.
+  Spell& fire = *Players::player2->skillsMain[0];
+  fire.level = 0;
+  Players::player2->AP = 5000;
+  press("skills playerSelect.p2 skills." + std::string(fire.key));
+  play("double learn");
+  EXPECT_EQ(fire.level, 1);
+  zari.weapon->level = 1;
+  for (auto& [material, count] : zari.weapon->materials[0]) material->quantity = count;
+  for (auto& [material, count] : zari.weapon->materials[1]) material->quantity += count;
+  press("equips playerSelect.p1 f1");
+  play("double upgrade");
+  EXPECT_EQ(zari.weapon->level, 2);
+
   SaveData::deleteGame(2);
   press("save");
   play("double slot2\nwait 30");
@@ -438,6 +454,29 @@ TEST_F(Menus, ASecondPressHitsNothingNew) {
   press("items itemsSelect.p1 content.ham");
   play("double p1");
   EXPECT_EQ(item("ham").quantity, 1);
+}
+
+// Whoever opens a page wants to read it: nobody walks on behind it, and a press that does nothing tells why.
+TEST_F(Menus, TheWorldWaitsBehindAPage) {
+  begin();
+  const stage::Point far = menu().maps->toCanvas({75, 380});
+  play("press " + std::to_string(int(far.x)) + "," + std::to_string(int(far.y)) + "\nwait 2");
+  press("items itemsSelect.p2");
+  play("wait 60");
+  const Cell now = menu().maps->player->cell;
+  EXPECT_NE(now, Cell(1, 9));
+  EXPECT_LE(std::abs(now.x - 5) + std::abs(now.y - 5), 1);
+  play("press 500,44\nwait 30");  // the page's golden title
+  EXPECT_EQ(menu().currentMenu, "items");
+  EXPECT_EQ(menu().maps->player->cell, now);
+
+  SaveData::money = 0;
+  menu().showShop("FOOD_SHOP");
+  press("page.buy");
+  stage::soundsPlayed();
+  press("shelf.kiwi");
+  const auto heard = stage::soundsPlayed();
+  EXPECT_NE(std::find(heard.begin(), heard.end(), "refused"), heard.end());
 }
 
 // No button's words have to be made much smaller, in any language.

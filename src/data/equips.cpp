@@ -8,6 +8,7 @@
 #include "data/spells.h"
 #include "stage/chance.h"
 #include "stage/clock.h"
+#include "stage/text.h"
 
 double Equip::atLevel(const std::vector<double>& list) const {
   if (list.empty()) return 0;
@@ -158,31 +159,6 @@ static Equip::Special special(const data::Piece& word) {
   return result;
 }
 
-// What its effects mean, behind its own words.
-static void describe(Equip& equip) {
-  constexpr const char* FALLS[] = {"ATK", "MATK", "DEF", "MDEF", "ACC", "EVA"};
-
-  for (int i = 0; i < LANGUAGES; ++i) {
-    auto& words = equip.description[i];
-    if (equip.type != Equip::FLAIR && equip.statusEffect != Status::NONE)
-      words += text("equip.MAY_" + std::string(nameOf(equip.statusEffect)), i);
-    if (equip.buffEffect < Stats::HP) words += text(std::string("equip.DEBUFF_") + FALLS[equip.buffEffect], i);
-    for (auto& special : equip.specials) {
-      std::string key = "equip.special." + std::string(CODES[special.code]);
-      if (special.code == Equip::BOOST && special.element == Element::NONE) key += "_none";
-      if (!hasText(key)) continue;  // its own description says it
-      words += data::sentence(
-          text(key, i),
-          {{"SPELL", special.spell ? special.spell->name[i] : ""},
-           {"STAT", special.stat < Stats::HP ? text("stat." + std::string(value(special.stat)) + ".text", i) : ""},
-           {"ELEMENT", special.code == Equip::BOOST ? data::elementName(special.element, i) : ""},
-           {"JOIN", data::join(equip.element)},
-           {"ARTICLE", data::article(equip.element)}});
-    }
-    if (words.empty()) words = text("equip.special.none", i);
-  }
-}
-
 static void read(Equip& equip, const data::Table::Row& row) {
   constexpr std::string_view TYPES[] = {"flair", "sword",    "staff", "gun",     "bow",
                                         "hat m", "armour m", "hat f", "armour f"};
@@ -194,7 +170,7 @@ static void read(Equip& equip, const data::Table::Row& row) {
   auto key = "equip." + std::string(equip.key);
   equip.name = texts(key + ".name", row.key());
   if (auto own = row["description"]; !own.empty())
-    equip.description = texts(own == "own:1" ? key + ".d1" : "equip." + std::string(own.text), own);
+    equip.ownWords = texts(own == "own:1" ? key + ".d1" : "equip." + std::string(own.text), own);
   equip.icon = row["icon"].whole(), equip.skin = row["skin"].whole(), equip.map = row["map"].wholeLevels();
   equip.cost = row["cost"].whole(123);
 
@@ -228,7 +204,6 @@ static void read(Equip& equip, const data::Table::Row& row) {
     }
   }
   equip.startsOwned = row["owned"] == "yes";
-  describe(equip);
 }
 
 static data::Records<Equip>& records() {
@@ -291,3 +266,25 @@ void init() {
 }
 
 }  // namespace Equips
+
+std::string Equip::description(int language) const {
+  constexpr const char* FALLS[] = {"ATK", "MATK", "DEF", "MDEF", "ACC", "EVA"};
+  auto say = [language](const std::string& key) { return text(key, language); };
+  std::string words = ownWords[std::size_t(language)];
+  if (type != FLAIR && statusEffect != ::Status::NONE) words += say("equip.MAY_" + std::string(nameOf(statusEffect)));
+  if (buffEffect < Stats::HP) words += say(std::string("equip.DEBUFF_") + FALLS[buffEffect]);
+  for (auto& special : specials) {
+    std::string key = "equip.special." + std::string(Equips::CODES[special.code]);
+    if (special.code == BOOST && special.element == Element::NONE) key += "_none";
+    if (!hasText(key)) continue;  // its own words say it
+    words += data::sentence(
+        say(key), {{"SPELL", special.spell ? special.spell->name[std::size_t(language)] : ""},
+                   {"STAT", special.stat < Stats::HP ? say("stat." + std::string(value(special.stat)) + ".text") : ""},
+                   {"ELEMENT", special.code == BOOST ? data::elementName(special.element, language) : ""},
+                   {"JOIN", data::join(element)},
+                   {"ARTICLE", data::article(element)}});
+    if (special.code == COUNTER && special.spell && !special.spell->level)
+      words += stage::aside(say("equip.special.onceLearnt"));
+  }
+  return words.empty() ? say("equip.special.none") : words;
+}

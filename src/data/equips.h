@@ -34,7 +34,9 @@ struct Equip {
 
   std::string_view key;
   Type type = FLAIR;
-  Texts name, description;
+  Texts name, ownWords;
+  // Its own words, and what its effects mean. A counter needs its skill, and says so while that isn't learnt.
+  std::string description(int language) const;
   int icon = 0, skin = 0;  // skin: frame of the part that shows it in battle
   // Frames of the parts that show it on the map: a weapon's on the back, a hat's, or an armour's body, shoes and hands.
   std::vector<int> map;

@@ -16,6 +16,7 @@
 #include "data/spells.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/game.h"
 
@@ -136,8 +137,11 @@ void Icon::draw(stage::Canvas& canvas) const {
   if (!number.empty() && number != " ") {
     auto style = kit::number(13);
     style.align = stage::TextStyle::right;
-    if (double width = stage::measureText(number, style).width; width > 45) style.size *= 45 / width;
-    kit::write(canvas, 47, 47 - style.size * 1.14, number, style);
+    const double width = stage::measureText(number, style).width;
+    if (width > 54) style.size *= 54 / width;
+    // A long word, like the kind of a piece, stands in the middle.
+    if (width > 45) style.align = stage::TextStyle::centre;
+    kit::write(canvas, width > 45 ? 25 : 47, 47 - style.size * 1.14, number, style);
   }
   if (player >= 1 && player <= 4) {
     canvas.fill({-8, -8, 23, 23}, kit::ink, 11.5);
@@ -197,12 +201,16 @@ void Icon::unhighlight() {
 void Icon::choose() {
   bool can = !disabled || (mode == EQUIP && param != IN_EQUIP_LIST && param != IN_SHOP && onMap()) ||
              (mode == SKILL && param == ON_SKILL_PAGE);
-  if (!can || (mode == SKILL && param == FOR_SHOW)) return;
+  if (!can || (mode == SKILL && param == FOR_SHOW)) {
+    if (auto refuse = onRefuse) refuse();
+    return;
+  }
   if (mode == EQUIP && param != -1) {
     if (Battle::menu) Battle::menu->equipPos = param;
     else if (param < 8) Global::pos = param;
   }
   if (!onChoose) return;
+  if (onMap()) stage::playSound("press");
   auto run = onChoose;  // copies: choosing often takes the icon away
   Thing chosen = data;
   run(chosen);
@@ -251,4 +259,25 @@ void Icon::hideTooltip() {
   if (mode == EQUIP && param == IN_EQUIP_LIST && onMap())
     if (auto* page = comparing(*this)) page->hideStats();
   GUI::removeTooltip();
+}
+
+// ---------------------------------------------------------------- resting on it
+
+Icon* RestingPointer::watch(const stage::Clip& page) {
+  // A press means to use a thing, not to read about it: only a pointer that comes to rest by moving asks.
+  const stage::Point now = stage::pointer();
+  if (stage::pressed()) used = true;
+  else if (now.x != at.x || now.y != at.y) used = false, rested = 0;
+  at = now;
+  Icon *under = nullptr, *found = nullptr;
+  for (stage::Clip* one = stage::touchedAt(now); one && one != &page && !under; one = one->parent())
+    under = dynamic_cast<Icon*>(one);
+  if (under && !used && pointed.get() != under) {
+    rested = 0;
+    found = under;
+  }
+  if (under && !used && under->frame() == Icon::NORMAL) under->go(Icon::HIGHLIGHTED, false);
+  pointed = under;
+  if (under && !used && ++rested == 8 && !GUI::tooltip) under->showTooltip();
+  return found;
 }

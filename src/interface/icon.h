@@ -36,7 +36,8 @@ class Icon : public stage::Clip {
 
   Thing data;
   Mode mode;
-  OnClick onChoose;  // may be taken away: then a press opens the tooltip
+  OnClick onChoose;                // may be taken away: then a press opens the tooltip
+  std::function<void()> onRefuse;  // a press on one that can't be chosen
   int param, tooltip;
   bool tooltipLayer, disabled;
   std::string number;
@@ -59,6 +60,20 @@ class Icon : public stage::Clip {
   bool onMap() const;
   int picture = 0;
   bool pressedHere = false;
+};
+
+// Whoever rests the mouse on an icon wants to read about it. Asked in every tick, it opens the tooltip; a finger holds
+// the icon for that.
+class RestingPointer {
+ public:
+  // The icon of this page that the pointer has come to just now, if any.
+  Icon* watch(const stage::Clip& page);
+
+ private:
+  stage::Link<Icon> pointed;
+  stage::Point at;
+  int rested = 0;
+  bool used = false;
 };
 
 // The info bubble over a foe that was scanned.

@@ -39,6 +39,7 @@ std::string descriptionOf(const Thing& thing) {
   return std::visit(Cases{[](std::monostate) { return std::string(); }, [](Target*) { return std::string(); },
                           [](const FoeKind* kind) { return now(kind->description); },
                           [](const Quest*) { return std::string(); }, [](const Note& note) { return note.description; },
+                          [](Equip* piece) { return piece->description(language()); },
                           [](const auto* record) { return now(record->description); }},
                     thing);
 }

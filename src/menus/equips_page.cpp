@@ -96,6 +96,7 @@ void EquipsPage::show() {
     auto& forge = button("f" + std::to_string(i + 1), {left + 4, top + 53, 42, 22}, {}, "gold",
                          [this, &piece] { quickForge(menu, piece); });
     forge.icon = anim::mark("strip.forge");
+    forge.visible = &piece != Equips::empty;
     if (!piece.upgradable() || !piece.hasMaterials()) forge.tint.alpha = 0.15f;
   }
   GUI::createIconMatrix(icons, 3, 309, 69, 24, 44);
@@ -111,12 +112,28 @@ void EquipsPage::selectEquip(Equip& worn) {
   auto& list = content->make<List>(*this, flair ? Box{292, 44, 392, 282} : Box{294, 47, 271, 250},
                                    flair ? "equipList2" : "equipList");
   list.onPress = [] {};
+  auto add = [&](const char* name, double x, const std::string& caption, const char* tone, auto use) {
+    auto& button = list.make<kit::Button>(96, 30, caption, tone);
+    button.name = name, button.x = x, button.y = list.hitBox.height - 38;
+    button.onPress = use;
+  };
+  add("cancel", 10, text("word.cancel"), "red", [this] {
+    stage::playSound("press");
+    show();
+  });
+  if (flair && &worn != Equips::empty) add("remove", 112, text("equips.unequip"), "violet", [this] { removeFlair(); });
+  // Behind the buttons, so that its explanations lie in front of them.
   auto& cells = list.make<stage::Clip>("cells");
   cells.x = cells.y = 10;
   if (flair) cells.scaleX = cells.scaleY = 0.9;
   std::vector<Icon*> icons = GUI::createWardrobe(
       cells, worn.type, [this](const Thing& thing) { selectEquip2(*std::get<Equip*>(thing)); },
       [](const Equip& piece) { return !piece.equipped(); }, Icon::IN_EQUIP_LIST);
+  for (Icon* icon : icons)
+    if (icon && icon->disabled)
+      icon->onRefuse = [this, who = nameOf(Players::PLAYERS[std::size_t(icon->player - 1)])] {
+        refuse(text("equips.wornBy", {who}));
+      };
   const int columns = flair ? 8 : 5;
   icons.resize(std::size_t(flair ? 40 : 20), nullptr);
   const bool none = std::none_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
@@ -128,6 +145,7 @@ void EquipsPage::selectEquip(Equip& worn) {
           })
           .setDepth(0);
   GUI::createIconMatrix(icons, columns, 0, 0, 1);
+  markChosen(cells.find(worn.key));  // what is to be changed
   if (none)
     list.make<Drawn>([](stage::Canvas& canvas) {
       auto style = kit::body(16);
@@ -135,13 +153,6 @@ void EquipsPage::selectEquip(Equip& worn) {
       kit::writeIn(canvas, {40, 80, 312, 80}, text("equips.noFlair"), style);
     });
 
-  auto add = [&](const char* name, double x, const std::string& caption, const char* tone, auto use) {
-    auto& button = list.make<kit::Button>(96, 30, caption, tone);
-    button.name = name, button.x = x, button.y = list.hitBox.height - 38;
-    button.onPress = use;
-  };
-  add("cancel", 10, text("word.cancel"), "red", [this] { show(); });
-  if (flair) add("remove", 112, text("equips.unequip"), "violet", [this] { removeFlair(); });
   sheet->comparing = true;
 }
 

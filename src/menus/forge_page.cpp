@@ -119,9 +119,7 @@ void ForgePage::showData() {
   style.colour = kit::gold;
   const std::string& name = piece.name[std::size_t(language())];
   writeIn({82, 34, 182, 58}, text("menu.upgrade", {name, std::to_string(piece.level + 1)}), style);
-  writeIn({24, 94, 238, 50}, piece.description[std::size_t(language())], kit::body(13));
-
-  ground->make<Drawn>([&piece](Canvas& canvas) { drawPiece(canvas, piece, 148, true); });
+  ground->make<Drawn>([&piece](Canvas& canvas) { drawPiece(canvas, piece, {22, 92, 240, 193}, true); });
 
   bool enoughItems = true;
   std::vector<Icon*> materials;
@@ -138,6 +136,7 @@ void ForgePage::showData() {
 }
 
 void ForgePage::upgrade() {
+  stage::settle();  // the next level isn't meant
   if (!data->forge()) {
     menu.splash->go("noitems");
     return;
@@ -153,7 +152,8 @@ void ForgePage::upgrade() {
 }  // namespace
 
 void quickForge(MapMenu& menu, Equip& piece) {
-  if (!piece.upgradable() || !piece.hasMaterials()) return;
+  if (!piece.upgradable()) return menu.splash->refuse(text("forge.max"));
+  if (!piece.hasMaterials()) return menu.splash->refuse(text("splash.noitems"));
   if (!menu.openMenu("forge")) return;
   stage::settle();
   auto& page = *static_cast<ForgePage*>(menu.openPage());

@@ -27,6 +27,8 @@ using stage::Matrix;
 
 namespace {
 
+constexpr double PORTRAIT = 40;
+
 class GoalsPage : public MenuPage {
  public:
   explicit GoalsPage(MapMenu& menu) : MenuPage(menu) {
@@ -42,8 +44,14 @@ class GoalsPage : public MenuPage {
 
   void draw(Canvas& canvas) const override {
     MenuPage::draw(canvas);
-    // Sixty-five foes take a while, the first time.
+    // Sixty-five foes take a while, the first time, and so do all people with errands.
     if (std::exchange(drawnAhead, true)) return;
+    for (const NPC* giver : NPCs::questList)
+      if (giver->flag2)
+        stage::drawAhead([who = anim::Figure::person(giver->key), size = canvas.pixelsPerUnit()] {
+          Canvas aside(size);
+          who.drawPortrait(aside, PORTRAIT);
+        });
     for (const FoeKind* kind : Foes::FOES)
       if (Debug::bestiary || Foes::isScanned2(*kind))
         stage::drawAhead([kind, size = canvas.pixelsPerUnit()] {
@@ -96,7 +104,7 @@ void GoalsPage::showQuests() {
     icons.push_back(&icon);
     icon.make<Drawn>([who = anim::Figure::person(giver.key)](Canvas& canvas) {
       canvas.push(Matrix::at(5, 3));
-      who.drawPortrait(canvas, 40);
+      who.drawPortrait(canvas, PORTRAIT);
       canvas.pop();
     });
     auto style = kit::body(11.5);

@@ -7,6 +7,7 @@
 #include "battle/player.h"
 #include "data/texts.h"
 #include "interface/gui.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/options.h"
 #include "world/map_player.h"
@@ -28,13 +29,16 @@ int placeOf(int playerNo) { return playerNo % 4; }
 HeroBar::HeroBar(HeroPage& page, double left) : Clip("playerSelect") {
   x = left, y = 330;
   hitBox = {15, 0, 210, 56};
-  onPress = [] {};
+  onPress = [] { stage::playSound("refused"); };  // a faint one
   for (Player* hero : Players::PLAYERS) {
     auto& head = make<Clip>("p" + std::to_string(hero->playerNo));
     head.hitBox = {0, 0, HEAD, HEAD};
     head.x = 24.5 + 49 * placeOf(hero->playerNo), head.y = 7;
     head.visible = hero->inParty();
-    head.onPress = [&page, hero] { page.selectPlayer(*hero); };
+    head.onPress = [&page, hero] {
+      stage::playSound("page");
+      page.selectPlayer(*hero);
+    };
   }
 }
 

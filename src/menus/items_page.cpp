@@ -115,21 +115,21 @@ class ItemsPage::Row : public stage::Clip {
     auto style = kit::body(15);
     if (!page.selectedItem)
       return kit::write(canvas, 74, 10, text("word.level") + " " + std::to_string(whole(hero.level)), style);
-    const Stats::Id stat = raises(*page.selectedItem);
-    canvas.picture(anim::mark(value(stat)), Matrix::at(71, 8, 0.46, 0.46));
-    const std::string now = std::to_string(whole(hero.getStat(stat)));
-    kit::write(canvas, 98, 10, now, style);
-    if (over) {
-      const double after = hero.getStat(stat) / hero.bonus[stat] * (hero.bonus[stat] + page.selectedItem->power);
-      auto green = style;
-      green.colour = kit::good;
-      kit::write(canvas, 98 + stage::measureText(now, style).width, 10, more(whole(after) - whole(hero.getStat(stat))),
-                 green);
-    }
-    style = kit::body(13.5);
-    style.colour = kit::good;
-    style.align = stage::TextStyle::right;
-    kit::write(canvas, 236, 11, text("word.bonus") + std::to_string(whole(hero.bonus[stat] - 100)) + "%", style);
+    const Item& booster = *page.selectedItem;
+    const Stats::Id stat = raises(booster);
+    canvas.picture(anim::mark(value(stat)), Matrix::at(71, 8, 0.5, 0.5));
+    auto grows = [&](double y, const std::string& now, const std::string& gain) {
+      style.colour = kit::text;
+      kit::write(canvas, 102, y, now, style);
+      style.colour = kit::good;
+      if (over && gain != "0") kit::write(canvas, 102 + stage::measureText(now, style).width, y, "  +" + gain, style);
+    };
+    const double now = hero.getStat(stat), after = now / hero.bonus[stat] * (hero.bonus[stat] + booster.power);
+    style.size = 17;
+    grows(9, std::to_string(whole(now)), std::to_string(whole(after) - whole(now)));
+    style.size = 14;
+    grows(38, text("word.bonus") + std::to_string(whole(hero.bonus[stat] - 100)) + "%",
+          std::to_string(booster.power) + "%");
   }
 
  private:
@@ -219,7 +219,7 @@ void ItemsPage::fill() {
   for (Player* hero : Players::PLAYERS) {
     const std::string number = std::to_string(hero->playerNo);
     content->make<Row>(*this, *hero, "p" + std::to_string(hero->playerNo + (section == FOOD ? 4 : 0)));
-    if (section == FOOD || !hero->inParty()) continue;
+    if (section == FOOD || !hero->inParty() || selectedItem) continue;  // who holds something wants to feed
     auto& reset = button("reset" + number, {90, 31 + 78.0 * (hero->playerNo - 1) + 39, 166, 28}, text("items.reset"),
                          "violet", [this, hero] {
                            resetStatBoostingItems(*hero);
@@ -249,22 +249,22 @@ void ItemsPage::splashOver(int number) {
 }
 
 void ItemsPage::feedPlayer(int number) {
-  if (!selectedItem || selectedItem->quantity <= 0) return;
+  if (!selectedItem) return refuse(text("items.pickFood"));
   splashOver(number);
   bool eaten = false;
   for (Player* hero : Players::PLAYERS)
     if (number == EVERYBODY || hero->playerNo == number) eaten |= hero->eatItem(selectedItem);
   if (eaten) {
     --selectedItem->quantity;
-    menu.splash->go("eat");
     Medals::unlock("lunchtime");
   }
+  menu.splash->go(eaten ? "eat" : "full");
   menu.updatePlayerBars();
   hold(selectedItem->quantity ? selectedItem : nullptr);
 }
 
 void ItemsPage::boostPlayer(int number) {
-  if (!selectedItem || selectedItem->quantity <= 0) return;
+  if (!selectedItem) return refuse(text("items.pickFood"));
   Player& hero = *Players::PLAYERS[std::size_t(number - 1)];
   hero.bonus[raises(*selectedItem)] += selectedItem->power;
   --selectedItem->quantity;

@@ -21,17 +21,21 @@ class MedalsPage : public MenuPage {
     auto& box = content->make<stage::Clip>("medals");
     box.x = 34, box.y = 42;
     box.scaleX = box.scaleY = SIZE;
-    // The store that the game came from may keep a list of its own.
-    const Icon::OnClick tell = [](const Thing& medal) {
-      Wrapper::sendMessage("unlockMedal", {std::get<Medal*>(medal)->id});
-    };
     std::vector<Icon*> icons;
-    for (Medal* medal : all)
-      icons.push_back(&GUI::createIcon(
-          box, medal, medal->unlocked ? tell : Icon::OnClick(),
-          {.mode = Icon::MEDAL,
-           .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
-           .tooltipLayer = true}));
+    for (Medal* medal : all) {
+      Icon& icon =
+          GUI::createIcon(box, medal, {},
+                          {.mode = Icon::MEDAL,
+                           .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
+                           .tooltipLayer = true});
+      // The store that the game came from may keep a list of its own.
+      if (medal->unlocked)
+        icon.onChoose = [&icon, medal](const Thing&) {
+          Wrapper::sendMessage("unlockMedal", {medal->id});
+          icon.showTooltip();
+        };
+      icons.push_back(&icon);
+    }
     GUI::createIconMatrix(icons, COLUMNS, 0, 0, 17, -15.5);
     const auto won = std::count_if(all.begin(), all.end(), [](Medal* medal) { return medal->unlocked; });
     auto style = kit::heading(17);

@@ -2,8 +2,10 @@
 
 #include "data/texts.h"
 #include "interface/gui.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/options.h"
+#include "world/splash.h"
 
 using stage::Box;
 
@@ -16,7 +18,10 @@ MenuPage::MenuPage(MapMenu& menu) : Clip("page"), menu(menu) {
   back = &frame->make<kit::Button>(63, 34, text("word.back"), "red");
   back->name = "back";
   back->x = 300, back->y = LINE;
-  back->onPress = [&menu] { menu.closeMenus(); };
+  back->onPress = [&menu] {
+    stage::playSound("press");
+    menu.closeMenus();
+  };
   if (Options::fades) tint.alpha = 0.1f;
 }
 
@@ -25,6 +30,7 @@ void MenuPage::clear() {
   GUI::removeIcons();
   ground->removeChildren();
   content->removeChildren();
+  ground->hitBox = {};
 }
 
 void MenuPage::markChosen(Clip* icon) {
@@ -35,7 +41,18 @@ void MenuPage::markChosen(Clip* icon) {
   mark->setDepth(icon->depth());
 }
 
-kit::Panel& MenuPage::panel(const Box& box, const std::string& title) { return ground->make<kit::Panel>(box, title); }
+kit::Panel& MenuPage::panel(const Box& box, const std::string& title, const std::string& look) {
+  // Ribbons stand out, and panels have a gap between them: the field behind doesn't hear what is pressed there.
+  Box& all = ground->hitBox;
+  const double top = title.empty() ? box.y : box.y - 12;
+  const Box now{box.x, top, box.width, box.y + box.height - top};
+  if (all.empty()) all = now;
+  const double right = std::max(all.x + all.width, now.x + now.width),
+               foot = std::max(all.y + all.height, now.y + now.height);
+  all.x = std::min(all.x, now.x), all.y = std::min(all.y, now.y);
+  all.width = right - all.x, all.height = foot - all.y;
+  return ground->make<kit::Panel>(box, title, look);
+}
 
 kit::Label& MenuPage::write(double x, double y, const std::string& words, const stage::TextStyle& style) {
   auto& label = ground->make<kit::Label>(words, style);
@@ -53,6 +70,7 @@ kit::Button& MenuPage::button(const std::string& name, const Box& box, const std
   button.name = name;
   button.x = box.x, button.y = box.y;
   button.onPress = [&button, use = std::move(use)] {
+    stage::playSound(button.enabled ? "press" : "refused");
     if (!button.enabled) return;
     auto run = use;  // a copy: pages are often made anew by it
     run();
@@ -62,22 +80,10 @@ kit::Button& MenuPage::button(const std::string& name, const Box& box, const std
 
 void MenuPage::script() {
   if (tint.alpha < 1) tint.alpha = std::min(1.f, tint.alpha + 0.15f);
-  // A press means to use a thing, not to read about it: only a pointer that comes to rest by moving asks.
-  const stage::Point now = stage::pointer();
-  if (stage::pressed()) used = true;
-  else if (now.x != pointer.x || now.y != pointer.y) used = false, rested = 0;
-  pointer = now;
-  Icon* under = nullptr;
-  for (Clip* one = stage::touchedAt(now); one && one != this && !under; one = one->parent())
-    under = dynamic_cast<Icon*>(one);
-  if (under && !used && pointed.get() != under) {
-    rested = 0;
-    pointAt(*under);
-  }
-  if (under && !used && under->frame() == Icon::NORMAL) under->go(Icon::HIGHLIGHTED, false);
-  pointed = under;
-  if (under && !used && ++rested == 8 && !GUI::tooltip) under->showTooltip();
+  if (Icon* icon = pointer.watch(*this)) pointAt(*icon);
 }
+
+void MenuPage::refuse(const std::string& why) { menu.splash->refuse(why); }
 
 void MenuPage::draw(stage::Canvas& canvas) const {
   if (!ground->children().empty()) canvas.fill({0, 0, 700, 400}, stage::rgb(0x14122c, 0.45));
@@ -101,25 +107,42 @@ void drawRail(stage::Canvas& canvas, const Box& b) {
   canvas.fill({b.x + 5.5, b.y + 5.5, b.width - 11, b.height - 11}, stage::rgb(0x35366e), 7);
 }
 
+std::vector<double> shareRow(const std::vector<std::string>& captions, double room, double gap) {
+  std::vector<double> widths;
+  double spare = room - gap * double(captions.size() - 1);
+  for (auto& caption : captions)
+    spare -= widths.emplace_back(stage::measureText(caption, kit::onButton("blue", 12)).width);
+  for (double& width : widths) width += spare / double(captions.size());
+  return widths;
+}
+
 Sections::Sections(const std::string& called, const std::vector<Section>& sections, std::function<void(int)> choose)
     : Clip(called) {
   x = 368, y = 340;
   hitBox = {0, 0, 320, 46};
   onPress = [] {};
-  const double width = 304.0 / double(sections.size());
+  std::vector<std::string> captions;
+  for (auto& section : sections) captions.push_back(section.caption);
+  const auto widths = shareRow(captions, 302, 2);
+  double left = 9;
   for (auto& section : sections) {
-    auto& button = make<kit::Button>(width - 2, 32, section.caption, "blue");
+    const double width = widths[buttons.size()];
+    auto& button = make<kit::Button>(width, 32, section.caption, "blue");
     button.name = section.name;
     button.icon = section.icon;
     button.textSize = 12;
-    button.x = 9 + width * double(buttons.size()), button.y = 8;
+    button.x = left, button.y = 8;
+    left += width + 2;
     if (!section.hint.empty()) {
       button.onEnter = [this, &button, note = Note{section.hint, {}}] {
         GUI::showTooltip(*this, button.x + 15, button.y - 45, note, Tooltip::NAME_LEFT, true);
       };
       button.onLeave = [] { GUI::removeTooltip(); };
     }
-    button.onPress = [choose, number = int(buttons.size())] { choose(number); };
+    button.onPress = [choose, number = int(buttons.size())] {
+      stage::playSound("page");
+      choose(number);
+    };
     buttons.push_back(&button);
   }
 }

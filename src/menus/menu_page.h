@@ -5,11 +5,10 @@
 #include <string>
 #include <vector>
 
+#include "interface/icon.h"
 #include "interface/panels.h"
 #include "stage/clip.h"
 #include "world/map_menu.h"
-
-class Icon;
 
 class MenuPage : public stage::Clip {
  public:
@@ -31,7 +30,7 @@ class MenuPage : public stage::Clip {
   // A golden rim for the icon that a page is about.
   void markChosen(stage::Clip* icon);
   virtual void pointAt(Icon&) {}  // the mouse has come to it
-  kit::Panel& panel(const stage::Box& box, const std::string& title = {});
+  kit::Panel& panel(const stage::Box& box, const std::string& title = {}, const std::string& look = "panel");
   kit::Label& write(double x, double y, const std::string& words, const stage::TextStyle& style);
   // In the middle of a box, and never larger.
   void writeIn(const stage::Box& box, const std::string& words, const stage::TextStyle& style);
@@ -39,12 +38,12 @@ class MenuPage : public stage::Clip {
   kit::Button& button(const std::string& name, const stage::Box& box, const std::string& caption,
                       const std::string& tone, std::function<void()> use);
 
+  // A press that does nothing says why, where it was made.
+  void refuse(const std::string& why);
+
  private:
-  stage::Link<Icon> pointed;
   stage::Link<stage::Clip> mark;
-  stage::Point pointer;
-  int rested = 0;
-  bool used = false;
+  RestingPointer pointer;
 };
 
 // How full something is: 1 is nothing, 101 all.
@@ -53,6 +52,9 @@ void drawGauge(stage::Canvas& canvas, std::string_view kind, const stage::Box& b
 
 // The brass bar that a page's heads or sections stand in.
 void drawRail(stage::Canvas& canvas, const stage::Box& box);
+
+// The widths of buttons side by side: each gets what its words need, so that all are written in the same size.
+std::vector<double> shareRow(const std::vector<std::string>& captions, double room, double gap);
 
 // The sections of a page, side by side. They stand there alone until one is chosen.
 class Sections : public stage::Clip {

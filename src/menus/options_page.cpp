@@ -197,7 +197,7 @@ void OptionsPage::optionClick(const std::string& name, int value) {
       if (name == LANGUAGE_NAMES[i]) setLanguage(i);
   if (name == "grid" && Game::maps) Game::maps->addGrid();
   save();
-  if (name == "sound") stage::playSound("lilhit");  // so loud
+  if (name != "music") stage::playSound(name == "sound" ? "lilhit" : "press");  // so loud
 }
 
 // ---------------------------------------------------------------- cheats and challenges
@@ -207,6 +207,7 @@ CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
   style.width = 290, style.shrinkTo = 62;
   auto& told = make<kit::Label>("", style, "description");
   told.x = 353, told.y = 292;
+  constexpr double ROW = 25;
   struct Column {
     const char* title;
     Options::Cheat::Group group;
@@ -216,16 +217,21 @@ CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
                                           {"cheat.challenges", Options::Cheat::challenge, 345, 14},
                                           {"cheat.extras", Options::Cheat::neither, 20, 236}}) {
     caption(*this, title, left, top);
+    double down = top + 23;
+    if (const std::string note = std::string(title) + ".note"; hasText(note)) {
+      make<kit::Label>(text(note), kit::caption(12)).x = left;
+      children().back()->y = top + 20;
+      down += 15;
+    }
     // In the order of their numbers.
     std::vector<const Options::Cheat*> there;
     for (auto& one : Options::cheats())
       if (one.group == group) there.push_back(&one);
     std::sort(there.begin(), there.end(), [](auto* a, auto* b) { return a->screen < b->screen; });
-    double down = top + 23;
     for (auto* one : there) {
       std::string key = "cheat." + std::string(one->key);
       auto& tick = make<Tick>(
-          "b" + std::to_string(one->screen), text(key + ".name"), Box{left - 4, down, 300, 27},
+          "b" + std::to_string(one->screen), text(key + ".name"), Box{left - 4, down, 300, ROW},
           [one] { return *one->flag; },
           [number = one->screen, changed] {
             cheatClick(number);
@@ -233,12 +239,13 @@ CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
           });
       tick.onEnter = [&told, key] { told.text = text(key + ".d1"); };
       tick.onLeave = [&told] { told.text.clear(); };
-      down += 27;
+      down += ROW;
     }
   }
 }
 
 void CheatsPage::cheatClick(int number) {
+  stage::playSound("press");
   for (auto& one : Options::cheats())
     if (one.screen == number) Options::set(one, !*one.flag);
   if (number == 6) Spells::verifySkills();

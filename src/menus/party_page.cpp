@@ -58,18 +58,27 @@ class Card : public kit::Panel {
       icons.push_back(&GUI::createIcon(*this, hero.slot(slot), {}, {.mode = Icon::EQUIP, .tooltipLayer = true}));
     GUI::createIconMatrix(icons, 6, 14, 69, 1.8);
 
-    auto add = [&](const char* called, double x, double width, const std::string& caption, const char* tone, auto use) {
-      auto& button = make<kit::Button>(width, 32, caption, tone);
-      button.name = called, button.x = x, button.y = 123;
-      button.textSize = 12;
-      button.onPress = use;
-    };
     Player& who = hero;
-    add("equips", 13, 61, text("strip.equips"), "blue", [&menu, &who] { HeroPage::open(menu, "equips", who); });
-    add("stats", 75, 55, text("party.stats"), "blue", [&menu, &who] { HeroPage::open(menu, "stats", who); });
-    add("move", 131, 64, text("party.move"), "gold", [&page, position] { page.cardMove(position); });
-    add("skills", 196, 74, text("strip.skills"), "blue", [&menu, &who] { HeroPage::open(menu, "skills", who); });
-    add("food", 271, 54, text("party.food"), "green", [&menu] { openFood(menu); });
+    auto to = [&menu, &who](const char* other) { return [&menu, &who, other] { HeroPage::open(menu, other, who); }; };
+    struct Way {
+      const char *name, *caption, *tone;
+      std::function<void()> use;
+    };
+    const Way ways[] = {{"equips", "strip.equips", "blue", to("equips")},
+                        {"stats", "party.stats", "blue", to("stats")},
+                        {"move", "party.move", "gold", [&page, position] { page.cardMove(position); }},
+                        {"skills", "strip.skills", "blue", to("skills")},
+                        {"food", "party.food", "green", [&menu] { openFood(menu); }}};
+    std::vector<std::string> captions;
+    for (auto& way : ways) captions.push_back(text(way.caption));
+    const auto widths = shareRow(captions, 312, 1);
+    double left = 13;
+    for (std::size_t i = 0; i < std::size(ways); left += widths[i++] + 1) {
+      auto& button = make<kit::Button>(widths[i], 32, captions[i], ways[i].tone);
+      button.name = ways[i].name, button.x = left, button.y = 123;
+      button.textSize = 12;
+      button.onPress = ways[i].use;
+    }
   }
 
   void draw(Canvas& canvas) const override {
@@ -101,8 +110,10 @@ class Card : public kit::Panel {
 void PartyPage::fill() {
   clear();
   ground->make<stage::Clip>();  // the field is dimmed
-  for (int position = 1; position <= int(Game::party.size()) && position <= 4; ++position)
-    content->make<Card>(menu, *this, position);
+  for (int position = 1; position <= int(Game::party.size()) && position <= 4; ++position) {
+    const Card& card = content->make<Card>(menu, *this, position);
+    ground->make<stage::Clip>().hitBox = {card.x - 4, card.y - 4, WIDTH + 8, HEIGHT + 8};  // nobody means the gaps
+  }
 }
 
 void PartyPage::script() {
@@ -115,6 +126,7 @@ void PartyPage::script() {
 
 void PartyPage::cardMove(int position) {
   if (!draggable) {
+    stage::playSound("press");
     draggable = content->find("card" + std::to_string(position));
     draggable->toTop();
     draggable->tint.alpha = 0.9f;

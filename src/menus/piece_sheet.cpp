@@ -1,7 +1,10 @@
 #include "menus/piece_sheet.h"
 
+#include <cmath>
+
 #include "anim/icon_art.h"
 #include "data/equips.h"
+#include "data/texts.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
 
@@ -15,41 +18,58 @@ constexpr Stats::Id ORDER[] = {Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFE
 
 }  // namespace
 
-void drawPiece(Canvas& canvas, const Equip& piece, double top, bool next) {
-  for (int i = 0; i < 8; ++i) {
-    const Stats::Id id = ORDER[i];
-    const double now = piece.getStat(id, false), after = next ? piece.getStat(id, true) : now, x = i % 2 ? 144 : 22,
-                 y = top + i / 2 * 25;
-    kit::draw(canvas, "well", {x, y, 118, 23});
-    canvas.picture(anim::mark(value(id)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38),
-                   {now != 0 || after != now ? 1.f : 0.3f});
+void drawPiece(Canvas& canvas, const Equip& piece, const stage::Box& box, bool next) {
+  const auto now = piece.getResistance(), later = next ? piece.getResistance(1) : now;
+  std::vector<Stats::Id> changed;  // the rest would only take the words' room
+  for (Stats::Id id : ORDER)
+    if (piece.getStat(id, false) != 0 || piece.getStat(id, next) != 0) changed.push_back(id);
+  const bool shares = piece.element != Element::NONE || !now.empty();
+  const std::size_t columns = !next && changed.size() > 4 ? 3 : 2;
+  const double wide = columns == 3 ? 77 : 118,
+               high = 25 * std::ceil(double(changed.size()) / double(columns)) + (shares ? 37 : 0),
+               top = box.y + box.height - high;
+  auto words = kit::body(13);
+  words.width = box.width - 4, words.shrinkTo = box.height - high - 4;
+  kit::write(canvas, box.x + 2, box.y, piece.description(language()), words);
+  for (std::size_t i = 0; i < changed.size(); ++i) {
+    const Stats::Id id = changed[i];
+    const double before = piece.getStat(id, false), after = piece.getStat(id, next),
+                 x = box.x + (wide + 4) * double(i % columns), y = top + 25 * double(i / columns);
+    kit::draw(canvas, "well", {x, y, wide, 23});
+    canvas.picture(anim::mark(value(id)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38));
     auto style = kit::body(13.5);
-    if (now != 0) {
-      style.colour = now > 0 ? kit::text : kit::bad;
-      kit::write(canvas, x + 30, y + 2, (now > 0 ? "+" : "") + GUI::formatNumber(now) + "%", style);
+    const std::string share = (before > 0 ? "+" : "") + GUI::formatNumber(before) + "%";
+    style.colour = before < 0 ? kit::bad : kit::text;
+    if (next) {
+      if (before != 0) kit::write(canvas, x + 27, y + 2, share, style);
+      style.colour = kit::good;
+      style.align = stage::TextStyle::right;
+      if (after > before) kit::write(canvas, x + 112, y + 2, "+" + GUI::formatNumber(after - before), style);
+      continue;
     }
-    if (after <= now) continue;
-    style.colour = kit::good;
     style.align = stage::TextStyle::right;
-    kit::write(canvas, x + 112, y + 2, "+" + GUI::formatNumber(after - now), style);
+    kit::write(canvas, x + wide - 6, y + 2, share, style);
+    if (columns == 3) continue;
+    kit::writeIn(canvas, {x + 24, y + 2, 84 - stage::measureText(share, style).width, 19},
+                 text("stat." + std::string(value(id)) + ".short"), kit::caption(11.5));
   }
 
   // What it lends to attacks, and up to three things that it keeps off.
-  double x = 22;
+  const double foot = box.y + box.height - 36;
+  double x = box.x;
   auto share = [&](std::string_view mark, const std::string& now, const std::string& more, stage::Colour colour) {
-    kit::draw(canvas, "well", {x, top + 101, 57, 36});
-    canvas.picture(anim::mark(mark), Matrix::at(x + 2, top + 108, 0.42, 0.42));
+    kit::draw(canvas, "well", {x, foot, 57, 36});
+    canvas.picture(anim::mark(mark), Matrix::at(x + 2, foot + 7, 0.42, 0.42));
     auto style = kit::body(11.5);
     style.colour = colour;
-    kit::write(canvas, x + 24, top + (more.empty() ? 111 : 103), now, style);
+    kit::write(canvas, x + 24, foot + (more.empty() ? 10 : 2), now, style);
     style.colour = kit::good;
-    if (!more.empty()) kit::write(canvas, x + 24, top + 118, more, style);
+    if (!more.empty()) kit::write(canvas, x + 24, foot + 17, more, style);
     x += 61;
   };
   if (piece.element != Element::NONE)
     share(piece.element == Element::HEALING ? "regen" : value(piece.element),
           piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", "", kit::gold);
-  const auto now = piece.getResistance(), later = next ? piece.getResistance(1) : now;
   for (std::size_t i = 0; i < now.size() && i < 3; ++i) {
     const auto& one = now[i];
     std::string_view of = one.of == Equip::Resistance::element  ? value(Element::Id(one.id))

@@ -16,6 +16,7 @@
 #include "stage/store.h"
 #include "state/options.h"
 #include "world/painter.h"
+#include "world/splash.h"
 
 using stage::Box;
 using stage::Canvas;
@@ -45,7 +46,7 @@ class SaveSlot : public Clip {
   }
 
   void draw(Canvas& canvas) const override {
-    bool over = onPress && kit::pointed(*this);
+    const bool over = hand && kit::pointed(*this);
     kit::draw(canvas, over ? "slot-chosen" : filled ? "slot" : "slot-empty", hitBox);
     const Box picture{6, 6, wide - 12, 80};
     if (art) {
@@ -80,24 +81,6 @@ class SaveSlot : public Clip {
   std::shared_ptr<const ScreenArt> art;
 };
 
-// "Saved!", for a moment.
-class Splash : public Clip {
- public:
-  Splash() : Clip("saved") {
-    frames = 40;
-    touchable = false;
-    at(40, [this] { remove(); });
-  }
-  void draw(Canvas& canvas) const override {
-    double grown = std::min(1.0, frame() / 6.0), gone = std::max(0, frame() - 32) / 8.0;
-    canvas.push(stage::Matrix::at(0, -frame() * 0.4, 0.6 + 0.4 * grown, 0.6 + 0.4 * grown), {float(1 - gone)});
-    auto style = kit::heading(24);
-    style.align = stage::TextStyle::centre;
-    kit::write(canvas, 0, -16, text("splash.saved"), style);
-    canvas.pop();
-  }
-};
-
 }  // namespace
 
 void Dots::draw(Canvas& canvas) const {
@@ -114,7 +97,10 @@ void SaveMenu::init() {
     bool filled = record["party"].size() > 0;
     auto& there = make<SaveSlot>(slot, record);
     there.x = pitchX * ((slot - 1) % 4) + 4, there.y = pitchY * ((slot - 1) / 4) + 4;
-    if (load_ ? filled : slot != SaveData::autosave) there.onPress = [this, slot] { selectFile(slot); };
+    there.hand = load_ ? filled : slot != SaveData::autosave;
+    there.onPress = [this, slot, can = there.hand] {
+      can ? selectFile(slot) : splash->refuse(text(load_ ? "save.empty" : "save.itself"));
+    };
     if (!filled || slot == SaveData::autosave) continue;
     auto& remove = there.make<kit::Button>(84, 26, text("save.delete"), "red");
     remove.name = "d";
@@ -123,6 +109,7 @@ void SaveMenu::init() {
     remove.onPress = [] {};  // the slot below isn't meant
     remove.onUse = [this, slot] { selectDelete(slot); };
   }
+  splash = &make<Splash>();
 }
 
 void SaveMenu::script() {
@@ -153,8 +140,8 @@ void SaveMenu::saveFile(int slot) {
       Question::tell(*menu->parent(), text("save.failed"));
       return;
     }
-    auto& splash = menu->make<Splash>();
-    splash.x = pitchX * ((slot - 1) % 4) + wide / 2, splash.y = pitchY * ((slot - 1) / 4) + 60;
+    menu->splash->x = pitchX * ((slot - 1) % 4) + wide / 2, menu->splash->y = pitchY * ((slot - 1) / 4) + 60;
+    menu->splash->go("saved");
   });
 }
 

@@ -8,6 +8,8 @@
 #include "stage/clip.h"
 #include "stage/json.h"
 
+class Splash;
+
 // Three dots that take turns while one waits.
 class Dots : public stage::Clip {
  public:
@@ -36,4 +38,5 @@ class SaveMenu : public stage::Clip {
 
  private:
   const std::function<void(int)> load_;
+  stage::Link<Splash> splash;
 };

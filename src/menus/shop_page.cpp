@@ -141,7 +141,11 @@ long long ShopPage::most() const {
   return type == EQUIP_SHOP || type == RARE_SHOP ? 1 : price ? SaveData::money / price : 999;
 }
 
-void ShopPage::addQuantity(long long change) { quantity = std::max(1LL, std::min(quantity + change, most())); }
+void ShopPage::addQuantity(long long change) {
+  const long long before = std::exchange(quantity, std::max(1LL, std::min(quantity + change, most())));
+  if (quantity != before) return;
+  buying&& change > 0 ? refuse(text("shop.tooPoor")) : stage::playSound("refused");
+}
 
 void ShopPage::buyItem() {
   if (total() > SaveData::money || quantity > most()) return;
@@ -204,7 +208,8 @@ void ShopPage::fill() {
   };
   add("buy", {22, 300, trades ? 118.0 : 240, 40}, "shop.buy", !open || buying, [this] { list(true); });
   if (trades) add("sell", {144, 300, 118, 40}, "shop.sell", open && !buying, [this] { list(false); });
-  button("exit", {22, LINE, 240, 34}, text("shop.exit"), "red", [this] { menu.closeMenus(); });
+  // The list has its own way back, and whoever has just bought something shouldn't press himself out of the door.
+  if (!open) button("exit", {22, LINE, 240, 34}, text("shop.exit"), "red", [this] { menu.closeMenus(); });
 }
 
 // The ten Pennys have something to say about each other.
@@ -267,6 +272,7 @@ void ShopPage::displayItems() {
                                       .tooltip = piece                       ? int(Tooltip::EQUIP_SHOP)
                                                  : column * 2 > grid.columns ? int(Tooltip::WORDS_LEFT)
                                                                              : int(Tooltip::WORDS_RIGHT)}));
+    icons.back()->onRefuse = [this] { refuse(text("shop.tooPoor")); };
   }
   Icon::text.clear();
   for (std::size_t i = 0; any && i < icons.size(); ++i)
@@ -310,8 +316,8 @@ void ShopPage::showChoice() {
       for (int number = 4; number >= 1; --number)
         if (fits((*piece)->type, number)) drawHead(canvas, number, right, 84, 26), right -= 28;
     }
-    kit::writeIn(canvas, {24, 116, 236, piece ? 38.0 : 66}, descriptionOf(choice), kit::body(13));
-    if (piece) drawPiece(canvas, **piece, 158, false);
+    if (piece) drawPiece(canvas, **piece, {22, 114, 240, 183}, false);
+    else kit::writeIn(canvas, {24, 116, 236, 66}, descriptionOf(choice), kit::body(13));
     if (!single) {
       kit::draw(canvas, "well", {100, 198, 84, 44});
       style = kit::heading(22);

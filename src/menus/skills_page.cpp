@@ -275,11 +275,21 @@ void SkillsPage::selectSkill(Spell& skill) {
   if (canLearn)
     add("learn", 20, 126, text(skill.level ? "skills.raise" : "skills.learn"), "gold", [this] { learnSkill(); })->icon =
         anim::icon(skill.icon);
+  if (held)
+    place.make<Drawn>(
+        [words = text("skills.heldBy", {nameOf(Players::PLAYERS[std::size_t(Spells::inUseBy(skill) - 1)])})](
+            Canvas& canvas) {
+          auto style = kit::body(15);
+          style.colour = kit::gold;
+          style.align = stage::TextStyle::centre;
+          kit::writeIn(canvas, {24, LINE, 226, 30}, words, style);
+        });
   if (bonus && skill.level && !held)
     add("forget", 150, 102, text("skills.forget"), "violet", [this] { forgetSkill(); });
 }
 
 void SkillsPage::learnSkill() {
+  stage::settle();  // the next level isn't meant
   Player& hero = this->hero();
   Spell& skill = *selectedSkill;
   const int price = skill.level < int(skill.AP.size()) ? skill.AP[std::size_t(skill.level)] : hero.AP + 1;
@@ -296,6 +306,7 @@ void SkillsPage::learnSkill() {
 }
 
 void SkillsPage::forgetSkill() {
+  stage::settle();
   Spells::forgetBonusSpell(hero(), *selectedSkill);
   menu.splash->go("skilldown");
   mood = FORGOTTEN;

@@ -40,11 +40,11 @@ class SettingsPage : public MenuPage {
 class SavePage : public MenuPage {
  public:
   explicit SavePage(MapMenu& menu) : MenuPage(menu) {
-    panel({9, 8, 683, 386}, text("save.title"));
+    panel({9, 15, 683, 380}, text("save.title"));
     auto& slots = content->make<SaveMenu>();
-    slots.x = 30, slots.y = 20;
-    back->y = 357, back->hitBox.height = 30;
-    button("backup", {376, 357, 150, 30}, text("save.backup"), "teal", [this] { SaveMenu::exportFile(*this); });
+    slots.x = 30, slots.y = 24;
+    back->y = 360, back->hitBox.height = 29;
+    button("backup", {376, 360, 150, 29}, text("save.backup"), "teal", [this] { SaveMenu::exportFile(*this); });
   }
 };
 

@@ -4,6 +4,8 @@
 #include <memory>
 #include <mutex>
 
+#include "anim/svg.h"
+#include "anim/theme.h"
 #include "data/texts.h"
 #include "interface/gui.h"
 #include "menus/menu_page.h"
@@ -68,9 +70,8 @@ class MapTile : public stage::Clip {
     screen = number ? Screens::find(number) : nullptr;
     mapName = look != UNKNOWN && screen && !screen->name.empty() ? text(screen->name) : text("map.unknown");
     hand = false;
-    if (look == UNKNOWN) return;
-    onEnter = [this, column, row] {
-      const std::string place = "  " + std::to_string(column) + ", " + std::to_string(row);
+    onEnter = [this, look, column, row] {
+      const std::string place = look == UNKNOWN ? "" : "  " + std::to_string(column) + ", " + std::to_string(row);
       GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName + place, {}},
                        x > 330 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT, true);
     };
@@ -81,9 +82,17 @@ class MapTile : public stage::Clip {
     if (frame() == UNKNOWN || !screen)
       return canvas.fill({1.5, 1.5, WIDTH - 3, HEIGHT - 3}, stage::rgb(0x8a6a44, 0.18), 4);
     canvas.fill({0, 0, WIDTH, HEIGHT}, stage::rgb(0x4a3428), 3);
-    if (auto picture = Miniature::of(*screen).picture()) {
+    // Until it is painted, it has the colour of its land.
+    auto picture = Miniature::of(*screen).picture();
+    if (!picture) painted = stage::ticks();
+    const float there = std::min(1.f, float(stage::ticks() - painted) / 8);
+    if (there < 1)
+      canvas.fill({1, 1, WIDTH - 2, HEIGHT - 2}, svg::parsed(Theme::find(screen->theme).colour("ground", 1)), 2);
+    if (picture) {
       canvas.pushClip({1, 1, WIDTH - 2, HEIGHT - 2});
-      canvas.image(picture, Matrix::at(0, 0, 0.5, 0.5));
+      canvas.push(Matrix::at(0, 0, 0.5, 0.5), {there});
+      canvas.image(picture);
+      canvas.pop();
       canvas.pop();
     }
     if (kit::pointed(*this)) canvas.fill({1, 1, WIDTH - 2, HEIGHT - 2}, stage::rgb(0xffffff, 0.25), 2);
@@ -91,13 +100,13 @@ class MapTile : public stage::Clip {
 
  private:
   const MapScreen* screen;
+  mutable long painted = -100;  // the last tick without its picture
 };
 
 class WorldMapPage : public MenuPage {
  public:
   explicit WorldMapPage(MapMenu& menu) : MenuPage(menu) {
-    auto& paper = ground->make<kit::Panel>(WHOLE, text("strip.minimap"), "paper");
-    (void)paper;
+    panel(WHOLE, text("strip.minimap"), "paper");
     const Maps& field = *menu.maps;
     for (int row = 0; row < DOWN; ++row)
       for (int column = 0; column < ACROSS; ++column) {

@@ -148,6 +148,8 @@ void field(Pass& pass, Json& record) {
       screen = {maps->mapX, maps->mapY}, hero = maps->player->cell;
     else if (Game::tempSave.size() == 4)
       screen = {Game::tempSave[0], Game::tempSave[1]}, hero = {Game::tempSave[2], Game::tempSave[3]};
+    // While he walks off the screen he is already outside.
+    hero = {std::clamp(hero.x, 0, COLUMNS - 1), std::clamp(hero.y, 0, ROWS - 1)};
     pass.list(value, 19, [&](std::size_t i, Json& entry) {
       switch (i) {
         case 0:

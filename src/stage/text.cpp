@@ -1,5 +1,6 @@
 #include "stage/text.h"
 
+#include <hb.h>
 #include <pango/pangocairo.h>
 
 #include <algorithm>
@@ -21,6 +22,19 @@ constexpr double em = 64;
 // A stroke in the letters' own colour rounds their corners.
 constexpr double rounding = 0.022;
 constexpr std::size_t mostKept = std::size_t(24) << 20;
+constexpr const char* softHyphen = "\u00ad";
+constexpr char asideFrom = '\x0e', asideTo = '\x0f';
+
+// Takes the marks of aside() out; what stood between them becomes a fainter part.
+std::string plain(const std::string& text, Colour colour, std::vector<TextPart>& parts) {
+  colour.a = std::uint8_t(colour.a * 0.6);
+  std::string words;
+  for (char c : text)
+    if (c == asideFrom) parts.push_back({words.size(), text.size(), colour});
+    else if (c == asideTo) parts.back().to = words.size();
+    else words += c;
+  return words;
+}
 
 struct Letter {
   PangoFont* font;
@@ -118,6 +132,27 @@ class Type {
   void breakAt(double size, const TextStyle& style, PangoWrapMode how) {
     pango_layout_set_wrap(layout, how);
     pango_layout_set_width(layout, style.width > 0 ? int(style.width / size * em * PANGO_SCALE) : -1);
+    if (std::strstr(pango_layout_get_text(layout), softHyphen)) narrowHyphens();
+  }
+
+  // The hyphen that a broken word gets would be as wide as a Chinese character.
+  void narrowHyphens() {
+    for (int i = 0; i < pango_layout_get_line_count(layout); ++i) {
+      GSList* last = g_slist_last(pango_layout_get_line(layout, i)->runs);
+      auto* part = last ? static_cast<PangoLayoutRun*>(last->data) : nullptr;
+      if (!part || !part->glyphs->num_glyphs || !part->item->analysis.font) continue;
+      const int end = part->glyphs->num_glyphs - 1, at = part->item->offset + part->glyphs->log_clusters[end];
+      PangoGlyphInfo& glyph = part->glyphs->glyphs[end];
+      PangoFont* font = part->item->analysis.font;
+      hb_codepoint_t hyphen;
+      if (glyph.glyph == PANGO_GLYPH_EMPTY || std::strncmp(pango_layout_get_text(layout) + at, softHyphen, 2) != 0 ||
+          !hb_font_get_nominal_glyph(pango_font_get_hb_font(font), '-', &hyphen))
+        continue;
+      PangoRectangle room;
+      pango_font_get_glyph_extents(font, hyphen, nullptr, &room);
+      glyph.glyph = hyphen;
+      glyph.geometry = {room.width, 0, 0};
+    }
   }
 
   bool fits(double size, const TextStyle& style) {
@@ -281,6 +316,11 @@ Type& type() {
 
 void drawText(Canvas& canvas, const std::string& text, const TextStyle& style, const std::vector<TextPart>& parts) {
   if (text.empty() || style.size <= 0) return;
+  if (text.find(asideFrom) != text.npos) {
+    auto all = parts;
+    const std::string words = plain(text, style.colour, all);
+    return drawText(canvas, words, style, all);
+  }
   std::shared_ptr<const Bitmap> words;
   {
     std::lock_guard guard(type().lock);
@@ -310,8 +350,12 @@ bool hasTypeface() {
   return type().own;
 }
 
+std::string aside(const std::string& words) { return asideFrom + words + asideTo; }
+
 Box measureText(const std::string& text, const TextStyle& style) {
   if (text.empty() || style.size <= 0) return {};
+  if (std::vector<TextPart> parts; text.find(asideFrom) != text.npos)
+    return measureText(plain(text, style.colour, parts), style);
   std::lock_guard guard(type().lock);
   return type().lines(text, style).box;
 }

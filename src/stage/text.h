@@ -33,6 +33,8 @@ void drawText(Canvas& canvas, const std::string& text, const TextStyle& style, c
 Box measureText(const std::string& text, const TextStyle& style);
 // What these bytes of it cover, a box for each line they stand in.
 std::vector<Box> textBoxes(const std::string& text, const TextStyle& style, std::size_t from, std::size_t to);
+// A part of a text that is written fainter than the rest: "Counters. " + aside("(once learnt)")
+std::string aside(const std::string& words);
 // Whether the typeface is there. If not, another one stands in, which may know no Chinese.
 bool hasTypeface();
 

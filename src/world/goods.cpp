@@ -3,15 +3,16 @@
 #include <algorithm>
 #include <map>
 
-#include "anim/icon_art.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
 #include "data/texts.h"
 #include "state/medals.h"
 
-stage::Picture Good::icon() const {
-  return anim::icon(item ? item->icon : equip ? equip->icon : spell ? spell->icon : 140);
+Thing Good::thing() const { return item ? Thing(item) : equip ? Thing(equip) : Thing(spell); }
+
+Icon::Mode Good::mode() const {
+  return item ? Icon::ITEM : equip ? Icon::EQUIP : spell->group == Spell::summon ? Icon::SUMMON : Icon::SKILL;
 }
 
 std::string Good::name() const {

@@ -5,11 +5,7 @@
 #include <vector>
 
 #include "data/reader.h"
-#include "stage/picture.h"
-
-struct Equip;
-struct Item;
-struct Spell;
+#include "interface/icon.h"
 
 struct Good {
   Item* item = nullptr;  // one of the three
@@ -17,7 +13,8 @@ struct Good {
   Spell* spell = nullptr;
   int count = 1;
 
-  stage::Picture icon() const;
+  Thing thing() const;
+  Icon::Mode mode() const;
   std::string name() const;
   // What stands in the corner of its icon: "3", "Hat", "Summon".
   std::string label() const;

@@ -9,6 +9,7 @@
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/items.h"
+#include "data/spells.h"
 #include "data/texts.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
@@ -17,6 +18,7 @@
 #include "shell/main.h"
 #include "shell/main_menu.h"
 #include "stage/log.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/medals.h"
@@ -186,11 +188,11 @@ class TreasureBox : public kit::Panel {
     const double needs = stage::measureText(caption, kit::heading(14)).width + 56;
     hitBox.width = std::clamp(needs, hitBox.width, 392.0);
     double x = 16;
+    Spells::heroActs = true;  // numbers of the own level
     auto add = [&](const Good& good, bool wanted, bool enabled) {
-      auto& slot = make<kit::Slot>(good.icon(),
-                                   wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label());
-      slot.x = x, slot.y = 30, slot.enabled = enabled;
-      slot.name = good.name();
+      Icon::text = wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label();
+      GUI::createIcon(*this, good.thing(), {}, {.enabled = enabled, .mode = good.mode(), .x = x, .y = 30});
+      Icon::text.clear();
       x += 57;
     };
     if (mode == MapMenu::EXCHANGE) {
@@ -200,12 +202,14 @@ class TreasureBox : public kit::Panel {
     for (auto& good : goods)
       add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
     arrow = mode == MapMenu::EXCHANGE && !paid.empty();
+    frames = 2;  // runs its script in every tick
     auto& close = make<kit::Button>(22, 20, "x", "red");
     close.name = "close", close.textSize = 11;
     close.x = hitBox.width - 28, close.y = 5;
     close.onPress = [this] { remove(); };
     onPress = [] {};  // the field doesn't hear it
   }
+  void script() override { pointer.watch(*this); }
   void draw(Canvas& canvas) const override {
     Panel::draw(canvas);
     auto style = kit::heading(14);
@@ -219,6 +223,7 @@ class TreasureBox : public kit::Panel {
  private:
   std::string caption;
   bool arrow = false;
+  RestingPointer pointer;
 };
 
 // The name of the land that one has come to, on a ribbon over the frame. It waits until there is room.
@@ -375,11 +380,13 @@ bool MapMenu::openMenu(const std::string& name) {
   if (SaveMenu::busy) return false;
   hideTip();
   clearMenus();
+  maps->halt();
   if (name == "goals") completeTip(5);
   if (name == "options") completeTip(4);
   if (currentMenu == name) return currentMenu.clear(), false;
   if (banner) banner->remove();
   currentMenu = name;
+  stage::playSound("page");
   if (auto page = builders().find(name); page != builders().end()) page->second(*this, pages->make<Clip>(name));
   for (auto& child : strip->children())
     if (auto* button = dynamic_cast<StripButton*>(child.get())) button->chosen = button->menu == name;

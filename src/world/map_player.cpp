@@ -193,8 +193,7 @@ void MapPlayer::interact() {
   if (acts && maps.interact.empty()) return;
   for (auto& link : things)
     if (MapThing* thing = link.get(); thing && thing->cell == cell && thing->speaks(false) &&
-                                      !maps.menu.shows("players") && !maps.menu.shows("equips") &&
-                                      (!Options::keyboard || facing == UP))
+                                      maps.menu.currentMenu.empty() && (!Options::keyboard || facing == UP))
       talk(*thing);
 }
 

@@ -54,6 +54,7 @@ void MapText::show(const std::string& key, int emotion) {
 void MapText::scene(const std::vector<Page>& all) {
   if (all.empty()) return;
   if (inScene) return waiting.push_back(all);
+  if (!menu.currentMenu.empty()) menu.closeMenus();  // it wants to be seen
   inScene = true;
   ++menu.maps->busy;
   NpcData = nullptr;
@@ -134,7 +135,10 @@ void MapText::moreText() {
 
 bool MapText::fillsTop() const { return picture || (visible && y == HIGH); }
 
-void MapText::attention() { shaken = stage::ticks(); }
+void MapText::attention() {
+  shaken = stage::ticks();
+  stage::playSound("refused");
+}
 
 void MapText::draw(stage::Canvas& canvas) const {
   if (picture) {

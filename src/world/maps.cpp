@@ -495,6 +495,12 @@ void Maps::findPath(Cell to, bool reuse) {
     path.push_back(at);
 }
 
+void Maps::halt() {
+  path.clear();
+  interact.clear();
+  if (player && player->cell.inside()) moveMap.clear();  // else he is on the way to the next screen
+}
+
 // A press means what one sees there, from front to back: pictures are taller than the cells on which they stand. Where
 // nothing is that could be used, it means the cell.
 Cell Maps::meant(stage::Point at) const {

@@ -79,6 +79,7 @@ class Maps : public stage::Clip, public FieldState {
   bool pointsAt(Cell cell) const;     // he does, or the hero faces it
   std::vector<int> path;              // cells to walk, the next one last
   void findPath(Cell to, bool reuse = false);
+  void halt();  // he ends his step, and forgets where he wanted to go
   bool isPath = false;
 
   void addGrid();  // the option has changed

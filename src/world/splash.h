@@ -1,5 +1,7 @@
-// Short effects over everything: a word that pops up with sparks. menu.splash->go("eat")
+// Short answers over everything: a word that pops up with sparks, and its sound. menu.splash->go("eat")
 #pragma once
+#include <string>
+
 #include "stage/clip.h"
 
 class Splash : public stage::Clip {
@@ -7,5 +9,10 @@ class Splash : public stage::Clip {
   Splash();
   // Back to where it stands unless somebody moves it.
   void rest();
+  // A press that can't do what it wants: where it was made, a few words shake their head.
+  void refuse(const std::string& why);
   void draw(stage::Canvas& canvas) const override;
+
+ private:
+  std::string why;
 };

@@ -26,7 +26,7 @@ std::string formatNumber(double number, int decimals) {
 std::string formatSum(long long sum) {
   const char* parting = language() <= ENGLISH ? "," : language() == FRENCH ? "\u00a0" : ".";
   std::string text = std::to_string(sum);
-  for (int at = int(text.size()) - 3; at > 0; at -= 3) text.insert(std::size_t(at), parting);
+  for (int at = int(text.size()) - 3; at > (sum < 0); at -= 3) text.insert(std::size_t(at), parting);
   return text;
 }
 

@@ -8,6 +8,7 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
+#include "interface/gui.h"
 #include "interface/icon.h"
 #include "interface/mini_options.h"
 #include "stage/stage.h"
@@ -168,7 +169,7 @@ void PlayerBars::update() {
          {(stage::Clip*)slot.hpBar, (stage::Clip*)slot.mpBar, (stage::Clip*)slot.limitBar, slot.section})
       part->visible = hero != nullptr;
     slot.stats->visible = hero && frame() == 1;  // not once the battle is won
-    slot.hpBox->text = hero ? hero->getHp() : "";
+    slot.hpBox->text = !hero ? "" : hero->maxHP < 100000 ? hero->getHp() : GUI::formatSum(hero->realHP);
     slot.mpBox->text = hero ? hero->getMp() : "";
     slot.icon->go(hero ? hero->playerNo : 5, false);
     slot.ready = hero && hero->limit >= 100;

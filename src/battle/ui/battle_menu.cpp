@@ -142,8 +142,8 @@ void BattleMenu::startTurn() {
   openRecentMenu();
   if (!hero->slime && hero->graphic) {
     playerArrow->x = hero->graphic->getX(4) - 5;
-    const double statuses = hero->statusDisplay ? hero->statusDisplay->height() : 0;
-    playerArrow->y = hero->graphic->getY(4) - std::max(40.0, statuses + 10);
+    playerArrow->y = hero->graphic->getY(4) - 40;
+    if (hero->statusDisplay) playerArrow->y = std::min(playerArrow->y, hero->statusDisplay->top() - 10);
     playerArrow->go("intro");
   }
   for (std::size_t i = 0; i < Battle::players.size() && i < 3; ++i)

@@ -12,6 +12,7 @@
 #include "battle/ui/speech_box.h"
 #include "battle/ui/status_display.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "interface/medal_box.h"
 #include "interface/panels.h"
 #include "stage/chance.h"
@@ -37,8 +38,9 @@ struct Look {
 
 constexpr Colour cream = rgb(0xfffbe0);
 
-Look lookOf(int style, const std::string& number) {
+Look lookOf(int style, const std::string& amount) {
   using D = DamageNumber;
+  const std::string number = amount.size() < 6 ? amount : GUI::formatSum(std::stoll(amount));
   const Look good{"", "", "", cream, rgb(0xa6ec7a), rgb(0x22683c)},
       bad{"", "", "", cream, rgb(0xffa6b4), rgb(0x8a2450)};
   auto like = [](Look look, std::string words, std::string mark = {}) {

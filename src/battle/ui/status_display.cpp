@@ -111,11 +111,13 @@ void StatusDisplay::update(const Target& of) {
   pp = 0;
   for (auto& [id, name] : statuses)
     if (int turns = of.status[id]) position(icon(name, markOf(id), Status::icon(id), turns), statusRow);
+  // Changes without statuses come down to the head, else they seem to be those of whoever stands behind.
+  const double lower = p ? 0 : statusRow - buffRow;
   // A second life has a place of its own, beside the head.
   if (int lives = of.status[Status::AUTOLIFE]) {
     Icon& heart = icon("autolife", "autolife", Status::icon(Status::AUTOLIFE), lives);
     heart.x = -48;
-    heart.y = 22;
+    heart.y = 22 - lower;
   }
   auto change = [&](Stats::Id id) { return int(of.buffs[id]) - 100; };
   p = int(std::count_if(std::begin(buffs), std::end(buffs), [&](Stats::Id id) { return change(id) != 0; }));
@@ -123,5 +125,5 @@ void StatusDisplay::update(const Target& of) {
   for (Stats::Id id : buffs)
     if (int by = change(id))
       position(icon(value(id).data(), value(id), Buff::index(id) + (by > 0 ? rises : falls), std::abs(by)), buffRow);
-  y = std::max(head.y, margin - stage::areaY + height());
+  y = std::max(head.y + lower * size, margin - stage::areaY + height());
 }

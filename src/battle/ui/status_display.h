@@ -13,8 +13,7 @@ class StatusDisplay : public stage::Clip {
   explicit StatusDisplay(stage::Point head);
   void update(const Target& of);
   void hideAll();
-  // How far it reaches above its own place, on the stage.
-  double height() const;
+  double top() const { return y - height(); }  // on the stage
   // Where it has room for both rows.
   static double highest();
 
@@ -28,6 +27,7 @@ class StatusDisplay : public stage::Clip {
   };
 
  private:
+  double height() const;
   // Made when first needed: most of a battle's 27 for each combatant never are.
   Icon& icon(const char* name, std::string_view mark, int frame, int number);
   void position(Icon& icon, double row);

@@ -8,7 +8,7 @@
 #include <filesystem>
 
 #include "another_process.h"
-#include "services/preferences.h"
+#include "services/facade.h"
 #include "services/settings.h"
 #include "stage/clock.h"
 #include "stage/stage.h"
@@ -45,7 +45,7 @@ struct FreshStart : testing::EmptyTestEventListener {
       stage::deleteStore("VDR4" + file);
     for (auto* store : {"tag_playerprefs", "VerifyController"}) stage::deleteStore(store);
     stage::finishStores();
-    PlayerPrefs::forget();
+    VerifyTool::close();
     Settings::reset();
     stage::setNow(0);
     Options::clearCheats();

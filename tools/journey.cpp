@@ -24,7 +24,6 @@
 #include "data/texts.h"
 #include "pilot/auto_player.h"
 #include "pilot/wanderer.h"
-#include "shell/main.h"
 #include "stage/log.h"
 #include "stage/stage.h"
 #include "stage/store.h"
@@ -117,7 +116,7 @@ std::string read(const files::path& path) {
 void wakeUp(int day) {
   stage::storeFolder(profile);
   stage::rules.seed(std::uint64_t(seed * 100 + day)), stage::looks.seed(std::uint64_t(day));
-  Main::play();
+  pilot::Pilot().run("start");
 }
 
 // "screen 13 at 3 5"

@@ -63,6 +63,11 @@ std::string fileOf(std::string_view key) {
 int language() { return current; }
 void setLanguage(int number) { current = number >= 0 && number < LANGUAGES ? number : int(CHINESE); }
 
+int languageNamed(std::string_view name) {
+  const auto* found = std::find(std::begin(COLUMNS), std::end(COLUMNS), name.substr(0, name.find_first_of("_.@")));
+  return found == std::end(COLUMNS) ? -1 : int(found - COLUMNS);
+}
+
 bool hasText(std::string_view key) { return all().count(key); }
 const std::string& text(std::string_view key) { return text(key, current); }
 

@@ -15,6 +15,8 @@ using Texts = std::array<std::string, LANGUAGES>;
 
 int language();
 void setLanguage(int);
+// "pt_BR" is Portuguese; -1 if it is none of the six.
+int languageNamed(std::string_view name);
 
 // In the current language, or in a given one. An unknown key is logged once and reads as the key itself; a text that
 // still waits for its translation reads as the English one.

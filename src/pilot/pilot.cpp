@@ -261,6 +261,15 @@ MainMenu& title() {
   return static_cast<MainMenu&>(*stage::root().find("mainMenu"));
 }
 
+// Agrees to what is asked before the game, and waits until it can be seen.
+bool agree(Pilot& pilot) {
+  for (int waited = 0; waited < 30 * 20; ++waited, tick()) {
+    if (state("Overlay.panel") == "blank_panel") return tick(2), true;
+    if (stage::root().find("overlay.window_button2") && !press(pilot, "overlay.window_button2", 1)) return false;
+  }
+  return pilot.fail("the services don't let the game begin");
+}
+
 bool begin(Pilot& pilot, int file) {
   MainMenu& menu = title();
   MainMenu::loadFile = file;
@@ -355,6 +364,7 @@ const std::map<std::string, Command> commands{
     {"key", [](Pilot&, const Line& line) { return hitKey(line.word(1), line.number(2, 1)), true; }},
     {"type",
      [](Pilot&, const Line& line) {
+       if (!stage::writingAt().empty()) return stage::input({Input::letters, {}, line.rest}), tick(), true;
        for (char letter : line.rest) hitKey(letter == ' ' ? "space" : std::string(1, letter), 1);
        return true;
      }},
@@ -372,7 +382,8 @@ const std::map<std::string, Command> commands{
      }},
     {"auto", [](Pilot&, const Line& line) { return autoOn = line.word(1) != "off", true; }},
     {"read", [](Pilot&, const Line&) { return read(), true; }},
-    {"start", [](Pilot&, const Line&) { return stage::clear(), Main::play(), tick(2), true; }},
+    {"open", [](Pilot&, const Line&) { return stage::clear(), Main::play(), tick(1), true; }},
+    {"start", [](Pilot& pilot, const Line&) { return stage::clear(), Main::play(), agree(pilot); }},
     {"newgame", [](Pilot& pilot, const Line&) { return begin(pilot, 0); }},
     {"save", [](Pilot& pilot, const Line& line) { return save(pilot, line.number(1, 1)); }},
     {"load", [](Pilot& pilot, const Line& line) { return begin(pilot, line.number(1, 1)); }},

@@ -8,7 +8,8 @@
 //   print NAME             something of the game's state  shot FILE.png      what the player would see
 //   party Vuza:4 Zari:4    heroes and their levels        auto on|off        somebody plays the battles
 //   read                   closes all that is said; in battle until a hero's turn
-//   start                  from the very first picture    newgame            from the title
+//   start                  up to the choice of a language newgame            from the title
+//   open                   from the very first picture
 //   save N  load N         slots 1 to 7, 8 is the autosave
 //   page NAME              of the title ("medals")
 //   language N             0 Chinese, 1 English ...       debug WHAT         items, equips, skills, bestiary ...

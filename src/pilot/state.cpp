@@ -10,6 +10,7 @@
 #include "data/items.h"
 #include "data/medals.h"
 #include "data/spells.h"
+#include "services/overlay.h"
 #include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -67,6 +68,7 @@ const std::map<std::string, std::string (*)()>& names() {
       STATE("Options.music", double(Options::music)),
       STATE("Options.language", double(language())),
       STATE("Options.difficulty", double(Options::difficulty)),
+      STATE("Overlay.panel", VerifyPanels::Instance ? std::string(VerifyPanels::Instance->currentLabel()) : "none"),
       STATE("music", stage::musicPlaying()),
       STATE("log", double(stage::logCount())),
       STATE("ticks", double(stage::ticks())),

@@ -112,4 +112,20 @@ std::string getObjectString(const stage::Json& value, const std::string& indent)
   return value.write() + " (e)\n";
 }
 
+std::string written(const stage::Json& value) { return value.isNumber() ? value.write() : value.text(); }
+
+int number(const stage::Json& value) {
+  if (!value.isText()) return value.whole();
+  const std::string text = value.text();
+  char* end = nullptr;
+  const double number = std::strtod(text.c_str(), &end);
+  return *end ? 0 : stage::Json(number).whole();
+}
+
+std::string shortened(std::string text, std::size_t letters) {
+  for (std::size_t i = 0; i < text.size(); ++i)
+    if ((text[i] & 0xC0) != 0x80 && !letters--) return text.substr(0, i) + "…";
+  return text;
+}
+
 }  // namespace StringUtils

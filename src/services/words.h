@@ -33,4 +33,10 @@ std::string stringEncode(const std::string& text, const std::string& characterSe
 // All that is in a value, a line each, to be read by people.
 std::string getObjectString(const stage::Json& value, const std::string& indent = {});
 
+// Services write 100 or "100". Whatever else it is reads as nothing, or 0.
+std::string written(const stage::Json& value);
+int number(const stage::Json& value);
+// Cut after so many letters, and marked as cut: nothing from outside fills the memory or the screen.
+std::string shortened(std::string text, std::size_t letters);
+
 }  // namespace StringUtils

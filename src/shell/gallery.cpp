@@ -5,7 +5,7 @@
 #include "anim/story_picture.h"
 #include "data/foe_kinds.h"
 #include "data/texts.h"
-#include "shell/links.h"
+#include "services/links.h"
 #include "shell/title.h"
 #include "stage/content.h"
 #include "stage/stage.h"
@@ -145,10 +145,10 @@ void music(MainMenu& menu, Clip& page) {
     };
   }
   button(page, "ad1", {430, 480, 200, 36}, text("credits.composerBlog"), "violet", nullptr, [] {
-    Links::openLink(Links::composerSocialPage);
+    Links::open("composerSocialPage");
   }).textSize = 15;
   button(page, "ad2", {642, 480, 200, 36}, text("credits.soundtrack"), "violet", nullptr, [] {
-    Links::openLink(Links::soundtrackPost);
+    Links::open("soundtrackPost");
   }).textSize = 15;
 }
 
@@ -171,17 +171,17 @@ void credits(MainMenu& menu, Clip& page) {
     write(who ? who : text("splash.maker"), who ? kit::body(17) : kit::heading(22), 44);
   }
   write(text("credits.thanks"), kit::body(18), 0);
-  static const std::array<std::tuple<const char*, const char*, const std::string*>, 6> links{
-      {{"link1", "credits.site", &Links::mysite},
-       {"link2", "credits.blog", &Links::makerMicroblog},
-       {"link3", "credits.art", &Links::makerArtGallery},
-       {"link4", "credits.composer", &Links::composerSite},
-       {"link5", "credits.composerBlog", &Links::composerMicroblog},
-       {"link6", "credits.soundtrack", &Links::composerMusicStore}}};
+  static const std::array<std::tuple<const char*, const char*, const char*>, 6> links{
+      {{"link1", "credits.site", "mysite"},
+       {"link2", "credits.blog", "makerMicroblog"},
+       {"link3", "credits.art", "makerArtGallery"},
+       {"link4", "credits.composer", "composerSite"},
+       {"link5", "credits.composerBlog", "composerMicroblog"},
+       {"link6", "credits.soundtrack", "composerMusicStore"}}};
   for (std::size_t i = 0; i < links.size(); ++i) {
-    auto& [name, caption, address] = links[i];
+    auto& [name, caption, where] = links[i];
     button(page, name, {204 + 200.0 * double(i % 3), 382 + 44.0 * double(i / 3), 192, 36}, text(caption), "violet",
-           nullptr, [address = address] { Links::openLink(*address); })
+           nullptr, [where = where] { Links::open(where); })
         .textSize = 15;
   }
 }

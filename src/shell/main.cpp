@@ -10,6 +10,7 @@
 #include "interface/question.h"
 #include "menus/save_menu.h"
 #include "save/save_data.h"
+#include "services/facade.h"
 #include "shell/main_menu.h"
 #include "shell/steering.h"
 #include "stage/sound.h"
@@ -100,8 +101,16 @@ static void close() {
                                                              {"no", text("quit.no"), "gold", {}}});
 }
 
+// Before he has ever chosen a language, a player is greeted in that of his desktop.
+static void greet() {
+  if (!stage::readStore("VDR4options").isNull()) return;
+  for (auto& name : stage::desktopLanguages())
+    if (int known = languageNamed(name); known >= 0) return setLanguage(known);
+}
+
 void play() {
   start();
+  greet();
   showIntro = true;
   Options::initWindow();
   Wrapper::open();
@@ -139,6 +148,7 @@ void play() {
                       Question::tell(*page, language() == CHINESE ? words[CHINESE] + "\n" + words[ENGLISH]
                                                                   : words[std::size_t(language())]);
                     });
+  VerifyTool::open([&languages] { languages.wakeIdols(); });
 }
 
 }  // namespace Main

@@ -6,7 +6,6 @@
 #include "interface/question.h"
 #include "save/record.h"
 #include "save/save_data.h"
-#include "shell/links.h"
 #include "shell/minigame.h"
 #include "shell/title.h"
 #include "stage/log.h"
@@ -110,7 +109,6 @@ bool MainMenu::beginWith(const std::string& text) {
 LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSelect") {
   title::valley(*this);
   title::logo(*this);
-  make<Minigame>();
   static constexpr const char* tones[] = {"red", "blue", "gold", "green", "violet", "teal"};
   for (int i = 0; i < LANGUAGES; ++i) {
     auto& choice = title::button(*this, "", {163.0 + 230 * (i % 3), 262.0 + 62 * (i / 3), 214, 50},
@@ -127,3 +125,5 @@ LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSel
   auto& switches = make<MiniOptions>(false);
   switches.x = 893 - stage::areaX, switches.y = 511 - stage::areaY;
 }
+
+void LanguageSelect::wakeIdols() { make<Minigame>().setDepth(2); }  // in front of valley and logo

@@ -39,4 +39,5 @@ class MainMenu : public stage::Clip {
 class LanguageSelect : public stage::Clip {
  public:
   explicit LanguageSelect(std::function<void()> chosen);
+  void wakeIdols();  // as soon as it can be seen
 };

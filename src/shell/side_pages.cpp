@@ -5,7 +5,7 @@
 #include "menus/options_page.h"
 #include "menus/save_menu.h"
 #include "save/save_data.h"
-#include "shell/links.h"
+#include "services/links.h"
 #include "shell/title.h"
 #include "stage/stage.h"
 #include "state/bgm.h"
@@ -54,7 +54,7 @@ void saves(MainMenu& menu, Clip& page) {
   });
   slots.x = 20, slots.y = 32;
   button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [&page] {
-    if (!Links::saveHelp.empty()) return Links::openLink(Links::saveHelp);
+    if (Links::has("saveHelp")) return Links::open("saveHelp");
     Question::tell(page, text("save.helpText", {SaveData::exportFolder()}), text("save.help"));
   }).textSize = 15;
   button(page, "backup", {584, 454, 236, 36}, text("title.loadBackup"), "teal", nullptr, [&page] {

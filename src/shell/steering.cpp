@@ -20,16 +20,20 @@ Point middle(const Clip& clip) {
   return clip.toCanvas({clip.hitBox.x + clip.hitBox.width / 2, clip.hitBox.y + clip.hitBox.height / 2});
 }
 
+// Nothing else lies over its middle.
+bool isOnTop(const Clip& clip) {
+  const Clip* top = stage::touchedAt(middle(clip));
+  while (top && top != &clip) top = top->parent();
+  return top;
+}
+
 // All that can be pressed just now, what is chosen first. What lies under an open question can't be.
 void collect(const Clip& clip, std::vector<Point>& found) {
   for (auto& child : clip.children()) {
     if (!child->visible || child->name == "minigame") continue;  // idols are for nimble fingers
     if (child->listens() && !child->hitBox.empty() && child->hitBox.width < 600) {
-      Point at = middle(*child);
-      const Clip* top = stage::touchedAt(at);
-      while (top && top != child.get()) top = top->parent();
       const auto* button = dynamic_cast<const kit::Button*>(child.get());
-      if (top) found.insert(button && button->chosen ? found.begin() : found.end(), at);
+      if (isOnTop(*child)) found.insert(button && button->chosen ? found.begin() : found.end(), middle(*child));
     }
     collect(*child, found);
   }
@@ -69,23 +73,26 @@ bool slide(int by) {
 
 void goBack() {
   for (auto* way : {"question.no", "question.cancel", "question.ok", "skip", "back"})
-    if (const Clip* button = stage::root().find(way)) return press(middle(*button));
+    if (const Clip* button = stage::root().find(way); button && isOnTop(*button)) return press(middle(*button));
 }
 
 }  // namespace
 
 void steerByKeys() {
   stage::listen(Input::keyDown, [](const Input& input) {
-    if (Game::mode != Game::MAIN_MENU) return;
-    const int aside = input.key == "left" ? -1 : input.key == "right" ? 1 : 0;
-    if (aside && slide(5 * aside)) return;
-    if (aside) lead({double(aside), 0});
-    else if (input.key == "up") lead({0, -1});
-    else if (input.key == "down") lead({0, 1});
-    else if (input.key == "return" || input.key == "space") press(stage::pointer());
-    else if (input.key == "escape") goBack();
+    if (Game::mode == Game::MAIN_MENU) steer(input);
   });
   stage::listen(Input::rightPress, [](const Input&) {
     if (Game::mode == Game::MAIN_MENU) goBack();
   });
+}
+
+void steer(const Input& input) {
+  const int aside = input.key == "left" ? -1 : input.key == "right" ? 1 : 0;
+  if (aside && slide(5 * aside)) return;
+  if (aside) lead({double(aside), 0});
+  else if (input.key == "up") lead({0, -1});
+  else if (input.key == "down") lead({0, 1});
+  else if (input.key == "return" || input.key == "space") press(stage::pointer());
+  else if (input.key == "escape") goBack();
 }

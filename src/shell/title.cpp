@@ -7,7 +7,7 @@
 #include "anim/scenery.h"
 #include "data/texts.h"
 #include "interface/question.h"
-#include "shell/links.h"
+#include "services/facade.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
 #include "stage/store.h"
@@ -88,8 +88,8 @@ class Logo : public Clip {
 // "12+"
 class AgeBadge : public Clip {
  public:
-  AgeBadge() : Clip("age") {
-    x = 945 - stage::areaX, y = 505 - stage::areaY;
+  explicit AgeBadge(stage::Point at) : Clip("age") {
+    x = at.x, y = at.y;
     hitBox = {0, 0, 44, 43};
   }
   void draw(stage::Canvas& canvas) const override {
@@ -103,12 +103,6 @@ class AgeBadge : public Clip {
     kit::writeIn(canvas, {4, 21, 36, 16}, text("title.age"), style);
   }
 };
-
-void showAgeNotice(Clip& page) {
-  std::string words;
-  for (int line = 1; line <= 5; ++line) words += (line > 1 ? "\n" : "") + text("title.ageText." + std::to_string(line));
-  Question::tell(page, words, text("title.ageNotice"));
-}
 
 void titlePage(MainMenu& menu, Clip& page) {
   BGM::play(BGM::ESTAVIUS_PIANO);
@@ -135,8 +129,7 @@ void titlePage(MainMenu& menu, Clip& page) {
   button(page, "options", {751, 423, 190, 42}, text("title.options"), "teal", "strip.options", to(MainMenu::OPTIONS));
   button(page, "exit", {751, 477, 190, 42}, text("title.exit"), "red", "strip.quit", [] { Options::exitGame(); });
   sequel(page);
-  auto& age = page.make<AgeBadge>();
-  age.onClick = [&page] { showAgeNotice(page); };
+  ageBadge(page, {945 - stage::areaX, 505 - stage::areaY}).onClick = VerifyTool::showAgeTip;
 
   auto small = kit::number(13);
   small.align = stage::TextStyle::centre;
@@ -152,9 +145,11 @@ void valley(Clip& page, double dim) { page.make<Valley>(dim); }
 void logo(Clip& page) { page.make<Logo>(); }
 void sequel(Clip& page) {
   button(page, "sequel", {19, 502, 126, 41}, text("title.sequel"), "violet", "strip.goals", [] {
-    Links::openLink(Links::sequel);
+    VerifyTool::subscribeVDR5();
   }).textSize = 14;
 }
+
+Clip& ageBadge(Clip& page, stage::Point at) { return page.make<AgeBadge>(at); }
 
 kit::Button& button(Clip& page, const char* name, const Box& box, const std::string& caption, const char* tone,
                     const char* mark, std::function<void()> use) {

@@ -1,0 +1,60 @@
+// The device under the game, as the services see it: what it is called, what is installed on it, messages over the
+// screen, other programs. Each question goes by its name to one table; what the device doesn't know has an answer that
+// harms nobody.
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "stage/json.h"
+
+class JavaContext {
+ public:
+  static constexpr char Tag[] = "Android";
+
+  using Functions = std::map<std::string, std::function<stage::Json(const std::vector<stage::Json>&)>, std::less<>>;
+  // This computer: a number that was drawn for it, never one of its own; no other programs.
+  static Functions thisComputer();
+  explicit JavaContext(std::function<Functions()> device = thisComputer);
+  // It is opened again when somebody asks.
+  void disposeContext() { context.reset(); }
+
+  std::string getDeviceId() { return textOf("GetDeviceId"); }
+  std::string getDeviceInfo() { return textOf("GetDeviceInfo"); }
+  std::string getGUID() { return textOf("GetGUID"); }
+  std::string getIMEID() { return textOf("GetIMEID"); }
+  std::string getInstallationID() { return textOf("GetInstallationID"); }
+  std::string getSign() { return textOf("GetSign"); }  // of the installed package
+  std::string rsaEncrypt(const std::string& message, const std::string& key = {});
+  std::string rsaDecrypt(const std::string& message, const std::string& key = {});
+  bool checkApkInstall(const std::string& package) { return ask("CheckApkInstall", {package}).truth(); }
+  int checkApkVersion(const std::string& package) { return ask("CheckApkVersion", {package}).whole(-1); }
+  bool checkNetwork(bool otherwise = false) { return ask("CheckNetwork").truth(otherwise); }
+  bool checkBackground(bool otherwise = false) { return ask("CheckBackground").truth(otherwise); }
+
+  void showToastMessage(const std::string& text) { ask("ShowToastMessage", {text}); }
+  void alertDialog(const std::string& tag, const std::string& title, const std::string& message, bool cancelable = true,
+                   const std::string& first = {}, const std::string& second = {}, const std::string& third = {});
+  void quitApp() { ask("QuitAPP"); }
+  void dispatchStatusEvent() { ask("DispatchStatusEvent"); }
+  void receiver() { ask("Receiver"); }
+  void activeApp(const std::string& url) { ask("ActiveApp", {url}); }
+  void activeFromPackage(const std::string& package) { ask("ActiveFromPackage", {package}); }
+  void activeIntent(const std::string& package, const std::string& activity, int request, const std::string& extra) {
+    ask("ActiveIntent", {package, activity, request, extra});
+  }
+  void activeActivity(const std::string& package, const std::string& activity, int request, const std::string& extra) {
+    ask("ActiveActivity", {package, activity, request, extra});
+  }
+
+  // What the device tells by itself: "onActivityResult" with "requestId=1002;code=-1;msg=..." when a program that the
+  // game has started is closed.
+  std::function<void(const std::string& code, const std::string& level)> onStatus;
+
+ private:
+  stage::Json ask(std::string_view function, const std::vector<stage::Json>& arguments = {});
+  std::string textOf(std::string_view function) { return ask(function).text(); }
+  std::function<Functions()> device;
+  std::unique_ptr<Functions> context;
+};

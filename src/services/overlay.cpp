@@ -1,0 +1,191 @@
+#include "services/overlay.h"
+
+#include <iostream>
+
+#include "data/texts.h"
+#include "interface/field.h"
+#include "interface/panels.h"
+#include "services/links.h"
+#include "services/preferences.h"
+#include "services/words.h"
+#include "shell/steering.h"
+#include "stage/clock.h"
+
+using stage::Clip;
+using stage::Input;
+
+VerifyPanels::VerifyPanels() : Clip("overlay"), sheet(make<Clip>("sheet")) {
+  Instance = this;
+  HttpCounter = std::int64_t(stage::milliseconds());
+  // The overlay is shown at 0.8 of its size, 55 pixels to the left of the canvas.
+  sheet.x = 55 / 0.8;
+  sheet.scaleX = sheet.scaleY = 1 / 0.8;
+  openBlankPanel();
+  account = PlayerPrefs::getString("userAccount");
+  upkeep = stage::eachTick([this] {
+    const auto& all = parent()->children();
+    const std::size_t above = all.size() - 1 - std::size_t(depth());
+    if (above > (all.back()->name == "notice")) moveToTop();
+  });
+}
+
+VerifyPanels::~VerifyPanels() {
+  for (int timer : {upkeep, countdown, popupTimer}) stage::stopTimer(timer);
+  if (Instance == this) Instance = nullptr;
+}
+
+void VerifyPanels::moveToTop() {
+  if (!parent()) return;
+  toTop();
+  for (auto& one : parent()->children())
+    if (one->name == "notice") return one->toTop();
+}
+
+// ---------------------------------------------------------------- keys
+
+// Under the blank panel the game has them; else nobody but what is shown, so that no hero walks behind a window.
+void VerifyPanels::holdTheKeys() {
+  if (shown == Lable_blank_panel && !(process && process->visible)) return stage::freeKeys();
+  Clip& holder = field ? *field : static_cast<Clip&>(*this);
+  stage::holdKeys(
+      holder, [this](const Input& input) { hear(input); }, field ? field->hitBox : stage::Box{});
+}
+
+void VerifyPanels::focusOn(Field* chosen) {
+  if (field) field->chosen = false;
+  field = chosen;
+  if (field) field->chosen = true;
+  holdTheKeys();
+}
+
+void VerifyPanels::hear(const Input& input) {
+  if (process && process->visible) return;
+  if (input.kind == Input::letters) {
+    steered = false;
+    if (field) field->write(input.key);
+    return;
+  }
+  if (field) {
+    if (input.key == "backspace") return field->erase();
+    if (input.key == "space") return;
+    if (input.key == "return" && !steered) return run(main);
+    if (input.key == "tab") {
+      Field *next = nullptr, *first = nullptr;
+      bool passed = false;
+      for (auto& one : field->parent()->children())
+        if (auto* other = dynamic_cast<Field*>(one.get())) {
+          if (!first) first = other;
+          if (passed && !next) next = other;
+          passed |= other == field.get();
+        }
+      return focusOn(next ? next : first);
+    }
+  }
+  if (input.again || input.key == "escape") return;
+  steered |= input.key != "return" && input.key != "space";
+  steer(input);
+}
+
+// ---------------------------------------------------------------- the countdown
+
+void VerifyPanels::startTimer(double seconds, Action action) {
+  if (stage::runs(countdown)) return consoleLog("[Warning]上一个倒计时还未结束");
+  onCountdown = std::move(action);
+  countdown = stage::after(int(seconds * 1000), [this] {
+    countdown = 0;
+    run(std::exchange(onCountdown, {}));
+  });
+}
+
+void VerifyPanels::stopTimer() {
+  stage::stopTimer(countdown);
+  countdown = 0, onCountdown = {};
+}
+
+// ---------------------------------------------------------------- the game
+
+void VerifyPanels::quitGame() {
+  appDebug("[quitGame]playerType=Desktop");
+  try {
+    run(onQuit);
+  } catch (const std::exception& error) {
+    appDebug(std::string("[quitGame]Error=") + error.what());
+  }
+}
+
+void VerifyPanels::startGame() {
+  consoleLog("startGame");
+  if (onStartGame) consoleLog("onStartGame");
+  run(onStartGame);
+}
+
+void VerifyPanels::logoutRequest() {
+  closeCurrentLoader();
+  run(onLogoutRequest);
+}
+
+// ---------------------------------------------------------------- requests
+
+stage::HttpRequest VerifyPanels::GetURLRequest(const std::string& url, const std::string& method,
+                                               const stage::Fields& data) {
+  stage::HttpRequest request{.url = url, .method = method};
+  if (data.empty()) return request;
+  if (method == "POST") request.body = stage::formEncoded(data);
+  else request.url += (url.find('?') == url.npos ? "?" : "&") + stage::formEncoded(data);
+  return request;
+}
+
+void VerifyPanels::bogusURL(stage::HttpRequest& request) { request.url += "&bogus=" + std::to_string(HttpCounter++); }
+
+void VerifyPanels::HttpRequest(const stage::HttpRequest& asked, TextAction onComplete, Action onError) {
+  // Whoever waits may be gone by then, and so may the whole overlay.
+  request = stage::askHttp(asked, [self = stage::Link<VerifyPanels>(*this), onComplete = std::move(onComplete),
+                                   onError = std::move(onError)](const stage::HttpReply& reply) {
+    if (!self) return;
+    self->request = 0;
+    if (!reply.good()) run(onError);
+    else if (onComplete) onComplete(reply.body);
+  });
+}
+
+void VerifyPanels::HttpRequestWithUrl(const std::string& url, TextAction onComplete, Action onError,
+                                      const std::string& method) {
+  stage::HttpRequest request = GetURLRequest(url, method);
+  bogusURL(request);
+  HttpRequest(request, std::move(onComplete), std::move(onError));
+}
+
+void VerifyPanels::closeCurrentLoader() { stage::cancelHttp(std::exchange(request, 0)); }
+
+// ---------------------------------------------------------------- for developers
+
+void VerifyPanels::appDebug(const std::string& text) {
+  if (!Instance) return;
+  consoleLog("[appDebug]" + text);
+  if (!DevelopMode) return;
+  auto& lines = Instance->lines;
+  if (lines.empty()) lines.push_back("Log:");
+  lines.push_back(">>" + StringUtils::shortened(text, 160));
+  if (lines.size() > 21) lines.erase(lines.begin());
+  auto style = kit::caption(12);
+  if (!Instance->console) {
+    Instance->console = Instance->sheet.make<kit::Label>("", style, "console");
+    Instance->console->touchable = false;
+  }
+  std::string all;
+  for (auto& line : lines) all += line + "\n";
+  static_cast<kit::Label&>(*Instance->console).text = all;
+  Instance->console->toTop();
+}
+
+void VerifyPanels::consoleLog(const std::string& text) {
+  if (AllowConsoleLog) std::clog << text << std::endl;
+}
+
+void VerifyPanels::openURL(const std::string& url) { Links::openLink(url); }
+
+void VerifyPanels::SetDeviceId(const std::string& id) {
+  PlayerPrefs::setString("deviceId", id);
+  PlayerPrefs::save();
+}
+std::string VerifyPanels::GetDeviceId() { return PlayerPrefs::getString("deviceId"); }

@@ -1,0 +1,204 @@
+#include "services/start_flow.h"
+
+#include "data/texts.h"
+#include "services/dates.h"
+#include "services/device.h"
+#include "services/facade.h"
+#include "services/net_checker.h"
+#include "services/overlay.h"
+#include "services/preferences.h"
+#include "services/settings.h"
+#include "services/stand_ins.h"
+#include "services/words.h"
+#include "stage/digest.h"
+#include "state/debug.h"
+
+VerifyQelm::VerifyQelm(VerifyTool& tool)
+    : verifyTool(tool), verifyPanels(tool.verifyPanels), javaContext(*tool.javaContext) {
+  Instance = this;
+  javaContext.onStatus = [this](const std::string& code, const std::string& level) { statusHandler(code, level); };
+}
+
+VerifyQelm::~VerifyQelm() {
+  for (int timer : {countTimer, eventTimer}) stage::stopTimer(timer);
+  NetChecker::onStatusChanged = {};
+  NetChecker::stopMonitor();
+  if (Instance == this) Instance = nullptr;
+}
+
+std::string VerifyQelm::maskTip() { return text("service.wait") + "\n" + text("service.waitLong"); }
+
+void VerifyQelm::showMask() {
+  verifyPanels.setProcessText(maskTip());
+  verifyPanels.showProcess(true);
+}
+void VerifyQelm::hideMask() { verifyPanels.showProcess(false); }
+
+void VerifyQelm::startTimer(double seconds, std::function<void()> action) {
+  stopTimer();
+  countTimer = stage::after(int(seconds * 1000), std::move(action));
+}
+void VerifyQelm::stopTimer() { stage::stopTimer(std::exchange(countTimer, 0)); }
+
+void VerifyQelm::startVerify() {
+  verifyPanels.openMaskPanel();
+  verifyPanels.setProcessText(maskTip());
+  gameVersion = javaContext.checkApkVersion(Settings::value("game.package"));
+  startCheckNetwork();
+}
+
+// ---------------------------------------------------------------- is there a network?
+
+void VerifyQelm::startCheckNetwork() {
+  isTest = Debug::testServices;
+  if (isTest || Settings::value("probe").empty()) return startPrivacyAgreement();
+  showMask();
+  NetChecker::onStatusChanged = [this](bool available) { onNetStatusChanged(available); };
+  NetChecker::monitorNetwork();
+  startTimer(5, [this] { onNetStatusChanged(false); });
+}
+
+void VerifyQelm::onNetStatusChanged(bool available) {
+  stopTimer();
+  NetChecker::onStatusChanged = {};
+  NetChecker::stopMonitor();
+  hideMask();
+  if (available) return failures = 0, startPrivacyAgreement();
+  openRetry(
+      text("service.noNetwork"), [this] { startCheckNetwork(); }, [this] { startPrivacyAgreement(); });
+}
+
+// A dead service must not keep anybody from a game that needs none: whoever has tried twice may go on without it.
+void VerifyQelm::openRetry(const std::string& words, std::function<void()> again, std::function<void()> on) {
+  const std::string &title = text("service.notice"), &retry = text("service.retry");
+  if (isTest) return verifyPanels.openWindowOfTwoButton(title, words, text("service.skip"), retry, on, again);
+  if (++failures < 2) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
+  verifyPanels.openWindowOfTwoButton(
+      title, words, text("service.play"), retry, [this, on] { offline = true, on(); }, again);
+}
+
+// ---------------------------------------------------------------- does the player agree?
+
+void VerifyQelm::startPrivacyAgreement() {
+  if (PlayerPrefs::getBoolean(AgreePolicyKey)) return checkServiceVersion();
+  verifyPanels.openWindowOfTwoButton(
+      text("service.privacy"), text("service.privacyText"), text("service.refuse"), text("service.agree"),
+      [this] { verifyPanels.quitGame(); },
+      [this] {
+        PlayerPrefs::setBoolean(AgreePolicyKey, true);
+        PlayerPrefs::save();
+        checkServiceVersion();
+      },
+      {}, [this](const std::string& target) { onPrivacyAgreementTextClicked(target); });
+}
+
+// "event:agreement.user" is the page that this setting names.
+void VerifyQelm::onPrivacyAgreementTextClicked(const std::string& target) {
+  for (auto* page : {"agreement.user", "agreement.privacy"})
+    if (target == std::string("event:") + page) VerifyPanels::openURL(StandIns::page(Settings::value(page)));
+}
+
+// ---------------------------------------------------------------- is there a newer version?
+
+void VerifyQelm::checkServiceVersion() {
+  const std::string& address = Settings::value("version");
+  if (offline || address.empty()) return afterVersionVerify();
+  asksVersion = true;
+  showMask();
+  const std::string game = Settings::value("game"), now = std::to_string(DateUtils::getBJTimestamp());
+  const std::string token = stage::md5("#" + game + "&" + Settings::value("version.secret") + "*" + now + "|");
+  startTimer(5, [this] { openCheckVersionTipPanel(""); });
+  const auto request = VerifyPanels::GetURLRequest(
+      address, "POST", {{"gameid", game}, {"ac", "readgameversion"}, {"ts", now}, {"token", token}});
+  verifyPanels.HttpRequest(
+      request, [this](const std::string& reply) { onCheckServiceVersionComplete(reply); },
+      [this] { openCheckVersionTipPanel(""); });
+}
+
+// A late reply may still open or close the window that tells of it, but never one in the middle of the game.
+void VerifyQelm::onCheckServiceVersionComplete(const std::string& text) {
+  if (!asksVersion) return;
+  stopTimer();
+  hideMask();
+  const stage::Json reply = stage::Json::parse(text).value_or(stage::Json()), &result = reply["result"];
+  if (!result.isObject()) return openCheckVersionTipPanel("");
+  if (StringUtils::written(reply["code"]) != "100") return openCheckVersionTipPanel(result["msg"].text());
+  const std::string update = StringUtils::written(result["force_update"]), words = result["tiptxt"].text();
+  const bool forced = update == "1", older = gameVersion < StringUtils::number(result["last_client_version"]);
+  if (update == "-1" || ((forced || update == "2") && !older)) return afterVersionVerify();
+  if ((!forced && update != "2") || words.empty()) return openCheckVersionTipPanel("");
+  asksVersion = false;
+  auto open = [this] { openGameDetailActivity(Settings::number("game.page")); };
+  const std::string &title = ::text("service.notice"), &label = ::text("service.update");
+  if (forced) verifyPanels.openWindowOfOneButton(title, words, label, open);
+  else
+    verifyPanels.openWindowOfTwoButton(
+        title, words, ::text("service.later"), label, [this] { afterVersionVerify(); }, open);
+}
+
+void VerifyQelm::openCheckVersionTipPanel(const std::string& words) {
+  if (!asksVersion) return;
+  stopTimer();
+  hideMask();
+  auto again = [this] { checkServiceVersion(); };
+  // A service that refuses and says why isn't dead.
+  if (!words.empty() && !isTest)
+    return verifyPanels.openWindowOfOneButton(text("service.notice"), words, text("service.retry"), again);
+  openRetry(words.empty() ? text("service.noNetwork") : words, again, [this] { afterVersionVerify(); });
+}
+
+// ---------------------------------------------------------------- advice, logo, play
+
+void VerifyQelm::afterVersionVerify() {
+  asksVersion = false, failures = 0;
+  verifyPanels.openHealthAnnouncement([this] {
+    verifyPanels.openLogoPanel([this] {
+      showMask();
+      const std::string& id = Settings::value("player.id");
+      if (id.empty()) return onUserInfoCompleted({});
+      onUserInfoCompleted(VerifyQelmUserInfo{id, Settings::value("player.nick"), Settings::value("player.type")});
+    });
+  });
+}
+
+void VerifyQelm::onUserInfoCompleted(std::optional<VerifyQelmUserInfo> record) {
+  hideMask();
+  userInfo = std::move(record);
+  verifyPanels.openBlankPanel();
+}
+
+// ---------------------------------------------------------------- pages of the store
+
+void VerifyQelm::onEATipSubscribe() { openGameDetailActivity(Settings::number("sequel.page")); }
+
+void VerifyQelm::openGameDetailActivity(int page) {
+  if (verifyTool.checkApkInstall(qelmPackageName))
+    return verifyTool.activeActivity(qelmPackageName, qelmPackageName, -1,
+                                     "qelm://openTopic?type=gamedetail&gameId=" + std::to_string(page));
+  const std::string& store = Settings::value("store");
+  VerifyPanels::openURL(store.empty() ? "" : store + "/a/" + std::to_string(page) + ".htm");
+}
+
+// ---------------------------------------------------------------- when the store's program is closed
+
+void VerifyQelm::statusHandler(const std::string& code, const std::string& level) {
+  if (code != "onActivityResult") return;
+  showMask();
+  eventLevel = level;
+  stage::stopTimer(eventTimer);
+  eventTimer = stage::after(200, [this] { delayHandle(); });
+}
+
+void VerifyQelm::delayHandle() {
+  hideMask();
+  std::vector<std::string> values;
+  for (std::string_view rest = eventLevel; !rest.empty();) {
+    const std::string_view field = rest.substr(0, rest.find(';'));
+    rest.remove_prefix(std::min(rest.size(), field.size() + 1));
+    const auto sign = field.find('=');
+    if (sign == field.npos) break;
+    values.emplace_back(field.substr(sign + 1));
+  }
+  if (values.size() < 2) return VerifyTool::appDebug(eventLevel);
+  if (values[0] == std::to_string(userRequestCode)) onUserInfoCompleted(userInfo);
+}

@@ -1,0 +1,63 @@
+// What comes before the first picture of the game: is there a network, does the player agree, is there a newer version;
+// then good advice for four seconds, and the logo for two. Meanwhile the game loads behind it.
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+
+class JavaContext;
+class VerifyPanels;
+class VerifyTool;
+
+// The player's account at the store.
+struct VerifyQelmUserInfo {
+  std::string user_info_sdk_id, user_info_sdk_nick, user_info_sdk_type;
+};
+
+class VerifyQelm {
+ public:
+  explicit VerifyQelm(VerifyTool& tool);
+  ~VerifyQelm();
+  static inline VerifyQelm* Instance = nullptr;
+
+  // The store's own program, and its page where players register with their names.
+  static constexpr char qelmPackageName[] = "com.tovr.qelm",
+                        idCardActivityName[] = "com.tovr.qelm.app.ui.idcard.IdCardActivity";
+  static constexpr int userRequestCode = 1002;
+  static constexpr char AgreePolicyKey[] = "AgreePolicy";
+  static std::string maskTip();       // for every wait
+  static inline bool isTest = false;  // Debug::testServices, once the flow has begun
+
+  void startVerify();
+  void checkServiceVersion();
+  void onEATipSubscribe();  // the next game's page
+  void openGameDetailActivity(int page);
+
+ private:
+  void startCheckNetwork();
+  void onNetStatusChanged(bool available);
+  void startPrivacyAgreement();
+  void onPrivacyAgreementTextClicked(const std::string& target);
+  void onCheckServiceVersionComplete(const std::string& reply);
+  void openCheckVersionTipPanel(const std::string& words);
+  void openRetry(const std::string& words, std::function<void()> again, std::function<void()> on);
+  void afterVersionVerify();
+  void onUserInfoCompleted(std::optional<VerifyQelmUserInfo> record);
+  void statusHandler(const std::string& code, const std::string& level);
+  void delayHandle();
+  void startTimer(double seconds, std::function<void()> action);
+  void stopTimer();
+  void showMask();
+  void hideMask();
+
+  VerifyTool& verifyTool;
+  VerifyPanels& verifyPanels;
+  JavaContext& javaContext;
+  std::optional<VerifyQelmUserInfo> userInfo;
+  int gameVersion = 10000;
+  std::string eventLevel;
+  int countTimer = 0, eventTimer = 0;
+  bool asksVersion = false;  // a reply counts
+  int failures = 0;          // in a row
+  bool offline = false;      // the player goes on without
+};

@@ -30,11 +30,18 @@ void run(pilot::Pilot& player, const std::string& lines) {
   if (!player.run(lines)) std::cerr << player.error << std::endl, std::exit(1);
 }
 
+int lengthOf(const Timeline& timeline, Name label) {
+  const int first = timeline.frame(label);
+  for (auto& block : timeline.blocks)
+    if (first >= block.first && first <= block.last) return block.last - first;
+  return 0;
+}
+
 }  // namespace
 
 int main(int count, char** words) {
   const bool wholeStage = count > 1 && words[1] == std::string_view("--stage");
-  if (wholeStage) ++words, --count, width = 200, height = 100, scale = 0.25;
+  if (wholeStage) ++words, --count, width = 230, height = 130, scale = 0.3;
   if (count < 3) return std::cerr << "motions OUT.png WHO [LABEL ...]\n", 1;
   static const pilot::PassingProfile profile;
   const std::string who = words[2];
@@ -44,8 +51,11 @@ int main(int count, char** words) {
   const bool hero = Heroes::numberOf(who) > 0;
   auto begin = [&] {
     if (Battle::menu) Battle::teardown();
-    run(player, "seed 5\nlanguage 1\nparty " + (hero ? who + ":9" : "Zari:9") + "\nbattle " +
-                    (hero ? "BushGreen:5" : who + ":9") + "\nwait 150\nread");
+    run(player, "seed 5\nlanguage 1\nparty " +
+                    (hero         ? who + ":9"
+                     : wholeStage ? "Vuza:9 Zari:9 Duzeror:9"
+                                  : "Zari:9") +
+                    "\nbattle " + (hero ? "BushGreen:5" : who + ":9") + "\nwait 150\nread");
   };
   begin();
   Global::itemIcon = 181;
@@ -63,22 +73,20 @@ int main(int count, char** words) {
     begin();
     Battle::selectedTarget = hero ? static_cast<Target*>(Battle::foes[0]) : Battle::players[0];
     Battle::menu->visible = false;
-    const int first = body()->frameOf(labels[row]);
-    int last = first;
-    for (auto& block : body()->timeline.blocks)
-      if (first >= block.first && first <= block.last) last = block.last;
-    int steps = 0;  // a foe's turn tells how far each of them takes it; here they lead right to the hero
-    bool back = false;
-    for (int frame = first; frame <= last && !back; ++frame)
-      if (const Script* script = body()->timeline.at(frame))
-        for (const Step& step : *script) back = back || step.op == Op::rev, steps += !back && step.op == Op::run;
-    if (!hero) body()->getXY(steps, -20);
     Canvas before;
     body()->draw(before);  // it stands there
-    body()->animate(labels[row]);
+    const Name label(labels[row]);
+    const FoeKind::Outcome* turn = nullptr;
+    if (!hero)
+      for (auto& outcome : Battle::foes[0]->kind.outcomes)
+        if (outcome.motion == label || outcome.then == label) turn = &outcome;
+    const int length = lengthOf(body()->timeline, turn ? turn->motion : label) +
+                       (turn && turn->then ? lengthOf(body()->timeline, turn->then) : 0);
+    if (turn) Battle::foes[0]->takeTurn(*turn);
+    else body()->animate(label.text());
     // Evenly spread over the motion.
     for (int i = 0, ticks = 0; i < columns; ++i) {
-      for (const int until = (last - first) * i / (columns - 1) + 1; ticks < until; ++ticks) {
+      for (const int until = length * i / (columns - 1) + 1; ticks < until; ++ticks) {
         if (Battle::menu && Battle::menu->speaking()) Battle::menu->nextText();
         tick();
         if (body()) {
@@ -90,7 +98,7 @@ int main(int count, char** words) {
       if (!seen) continue;
       sheet.push(Matrix::at(i * width, double(row) * height));
       sheet.pushClip({0, 0, width - 3, height - 3});
-      if (wholeStage) sheet.push(Matrix::at(20, 6, scale, scale));
+      if (wholeStage) sheet.push(Matrix::at(22, 14, scale, scale));
       else sheet.push(Matrix::at(width * 0.45 - seen->x * scale, height * 0.88 - seen->y * scale, scale, scale));
       sheet.push({});
       if (Battle::stage) {

@@ -118,6 +118,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
         if (ways.empty() || frame > ways.back().last + 3 || ways.back().back != back)
           ways.push_back({frame, frame, back, false});
         ways.back().last = frame;
+        if (!back) ++steps;
       }
       if (step.op == Op::bow && step.has(0) && step.values[0].terms[0].number == 1) shots.push_back(frame);
       if (step.op != Op::call && step.op != Op::cast) continue;
@@ -150,6 +151,12 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     exit = BURST;
     outFrom = blows.back();
     while (!ways.empty() && ways.back().back) ways.pop_back();
+  }
+  if (aims) {  // time to draw, and for an arrow to fly
+    if (timeline.name == Name("Vuza"))
+      for (int& blow : blows) blow -= 2;
+    const int sooner = std::max(0, ways.front().last - (blows.front() - 5));
+    ways.front().first -= sooner, ways.front().last -= sooner;
   }
   stretchLeaps(blows, shakes);
 

@@ -38,6 +38,7 @@ class Motion {
     bool back = false, leaps = false;
   };
   bool goes() const { return !ways.empty(); }
+  int steps = 0;  // that it takes there
   Place place(int frame) const;
   // How many ticks ago it set out to run, or landed; -1 if it was long ago. Dust rises there.
   int sinceStep(int frame) const;

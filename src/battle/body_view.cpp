@@ -95,8 +95,17 @@ stage::Point BodyView::before(const TargetMC& clip, const Motion& motion, double
   const TargetMC* target = clip.approached.get();
   if (motion.charges && Battle::selectedTarget) target = Battle::selectedTarget->graphic.get();
   if (!target && motion.charges) return {clip.ox - side * 380, clip.oy};
+  if (!target && clip.ownStep) {
+    constexpr double heroes = 185;  // they stand left of that
+    return {std::max(clip.ox + clip.ownStep->x * motion.steps, heroes + front(clip)),
+            clip.oy + clip.ownStep->y * motion.steps};
+  }
   if (!target) return aim;  // it has fallen
-  const double reach = !clip.playerNo ? front(clip) - 8 : motion.aims ? 50 : 14;
+  double reach = motion.aims ? 62 : 14;
+  if (!clip.playerNo) {  // as it strikes, it lunges at him
+    constexpr double lunge = 0.15, into = 20;
+    reach = front(clip) + lunge * figure.headHeight() * std::abs(clip.scaleX) - into;
+  }
   return {target->ox + (clip.ox < target->ox ? -1 : 1) * (target->front() + reach), target->oy + 1};
 }
 
@@ -105,9 +114,9 @@ void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double 
   const Motion::Place place = motion.place(frame);
   if (place.gone > 0) aim = before(clip, motion, side);
   double part = place.gone, high = 0;
-  if (figure.burrows() && place.since) {
+  if (figure.burrows()) {
     constexpr double dives = 6;
-    const bool down = place.since < place.until;  // later it comes up again
+    const bool down = !place.since || place.since < place.until;  // later it comes up again
     part = down == place.back ? 1 : 0;
     now.sunk = away && down && !place.back ? 1 : ease((down ? place.since : place.until) / dives);
   } else if (place.leaps) {
@@ -131,7 +140,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
       if (clip.freeze) now.pose = {"hurt", 0.4};
       break;
     case Motion::MOVE:
-      if (motion.charges || (motion.goes() && clip.approached)) go(clip, motion, frame, side, now);
+      if (motion.goes()) go(clip, motion, frame, side, now);
       if (motion.exit == Motion::BURST) now.alpha = 1 - ease(frame < motion.last ? (frame - motion.outFrom) / 7.0 : 1);
       if (motion.exit == Motion::THROWN && !burrows) {
         const double part = motion.leaving(frame);
@@ -180,7 +189,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
     }
   }
   now.moved.x += now.off * side * 420;
-  if (motion.kind == Motion::STAND) away = false;
+  if (motion.kind == Motion::STAND) away = false, aim = {clip.ox, clip.oy};
   else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || now.sunk >= 1 ||
            (motion.exit != Motion::NONE && frame > motion.outFrom + 2))
     away = true;

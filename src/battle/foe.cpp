@@ -184,14 +184,18 @@ void Foe::takeTurn() {
   play(kind.turn);
 }
 
-void Foe::playOutcome(int r) {
-  const FoeKind::Outcome* outcome = kind.outcome(r);
-  if (!outcome || !graphic) return;  // it has nothing for this draw: the turn is spent
-  if (outcome->steps) graphic->getXY(outcome->steps, outcome->offset);
-  play(outcome->before);
+void Foe::takeTurn(const FoeKind::Outcome& outcome) {
+  startTurn();
+  act(outcome);
+}
+
+void Foe::act(const FoeKind::Outcome& outcome) {
   if (!graphic) return;
-  graphic->animate(outcome->motion.text());
-  if (outcome->then) graphic->action = outcome->then;
+  if (outcome.steps) graphic->getXY(outcome.steps, outcome.offset);
+  play(outcome.before);
+  if (!graphic) return;
+  graphic->animate(outcome.motion.text());
+  if (outcome.then) graphic->action = outcome.then;
 }
 
 void Foe::counter2() { call(Name("counter2"), 0); }
@@ -240,7 +244,8 @@ void Foe::perform(const Step& step) {
         if (graphic) graphic->animate(step.name.text());
       } else {
         static const Name r("r");
-        playOutcome(whole(fields[r.id()]));
+        // If it has nothing for this draw, the turn is spent.
+        if (const auto* outcome = kind.outcome(whole(fields[r.id()]))) act(*outcome);
       }
       break;
     case Op::hit:

@@ -28,6 +28,7 @@ class Foe : public Target, public ScriptPlayer {
   bool nameless = false;  // "???"
 
   void takeTurn();
+  void takeTurn(const FoeKind::Outcome& outcome);  // one that it would have drawn
   void counter2();
   void die();
   void castSpell(const std::string& clip);
@@ -48,7 +49,7 @@ class Foe : public Target, public ScriptPlayer {
   void levelUp();
   void recalculateElementalResistance();
   void startTurn();
-  void playOutcome(int r);
+  void act(const FoeKind::Outcome& outcome);
   void makeFoe(int slot, const FoeKind& kind, int level, int scale);
   void climb(int ladder);
 

@@ -80,6 +80,7 @@ void TargetMC::animate(std::string_view label) {
   busy = true;
   resting = false;
   shotFor = 0;
+  if (!approached && (X != 0 || Y != 0)) ownStep = {X, Y};
   if (self->statusDisplay) self->statusDisplay->visible = false;
   lastAnim = label;
   if (label.starts_with("hit") || label == "defhit" || label == "freeze" || label == self->dieAnim) {
@@ -134,7 +135,7 @@ void TargetMC::dead() {
 
 void TargetMC::stand() {
   resetXY();
-  approached = nullptr;
+  approached = nullptr, ownStep.reset();
   if (playerNo || !Options::idleFoes) stop();
   thaw();
   if (!self->statusDisplay) return;
@@ -199,7 +200,6 @@ TargetMC::Blow TargetMC::blowOn(int frame) const {
     if (!routine) continue;
     for (const Step& step : routine->script) {
       if (step.op == Op::reach) blow.reach = Target::Kind(step.id);
-      if (step.op == Op::pound) blow = {Element::EARTH, Target::ALL_ENEMY, false, true};
       if (step.op == Op::slime || step.op == Op::slime2) blow.sent = true;
       if (!step.hit.empty()) {
         const HitWords& hit = step.hit.front();
@@ -221,12 +221,19 @@ void TargetMC::shootAhead() {
   const int next = anim::Motion::of(timeline, frame()).nextBlow(frame());
   if (next < 0 || next == shotFor || frame() < next - flight) return;
   shotFor = next;
-  // Spells have pictures of their own; whoever ran here needs none.
-  if (!Battle::stage->spellMCs.empty() || std::abs(x - ox) > 60 || !BodyView::strikesFromAfar(*this)) return;
+  // Spells and some motions have pictures of their own; whoever ran here needs none.
+  if (moving || !Battle::stage->spellMCs.empty() || std::abs(x - ox) > 60 || !BodyView::strikesFromAfar(*this)) return;
   const Blow blow = blowOn(next);
   if (!blow.sent) return;
+  const bool plain = blow.element == Element::NONE;
+  std::string art = "shot-" + std::string(name);
+  for (char& letter : art) letter = char(std::tolower(letter));
+  if (const bool own = anim::EffectArt::find(art); !own || (blow.magic && !plain)) {
+    if (!own && (shakes(next) || shakes(next - 1) || shakes(next - 2))) return;  // it stamps
+    art = blow.magic && plain ? "shot-magic" : "shot-" + std::string(::value(blow.element));
+  }
   auto shootAt = [&](const Target* target) {
-    if (target && target != self && !target->dead && target->graphic) target->graphic->seeShot(*this, blow);
+    if (target && target != self && !target->dead && target->graphic) target->graphic->seeShot(*this, art);
   };
   if (blow.reach == Target::ONE_ENEMY || blow.reach == Target::ONE_ANY) return shootAt(Battle::selectedTarget);
   if (blow.reach != Target::ALL_ENEMY && blow.reach != Target::CENTER_ENEMY) return;
@@ -234,14 +241,14 @@ void TargetMC::shootAhead() {
   else std::for_each(Battle::players.begin(), Battle::players.end(), shootAt);
 }
 
-void TargetMC::seeShot(const TargetMC& by, const Blow& blow) {
-  const bool plain = blow.element == Element::NONE;
-  std::string own = "shot-" + std::string(by.name);
-  for (char& letter : own) letter = char(std::tolower(letter));
-  if (!anim::EffectArt::find(own) || (blow.magic && !plain))
-    own = blow.magic && plain ? "shot-magic" : "shot-" + std::string(::value(blow.element));
+bool TargetMC::shakes(int frame) const {
+  const Script* script = timeline.at(frame);
+  return script && std::any_of(script->begin(), script->end(), [](const Step& step) { return step.op == Op::shake; });
+}
+
+void TargetMC::seeShot(const TargetMC& by, const std::string& art) {
   Shot& shot = shots[nextShot++ % shots.size()];
-  show(shot, own);
+  show(shot, art);
   shot.from = {by.getX(5), by.getY(5)};
 }
 
@@ -333,7 +340,7 @@ bool TargetMC::drainage() {
 
 void TargetMC::getXY(double steps, double offset) {
   const Target* target = Battle::selectedTarget;
-  approached = nullptr;
+  approached = nullptr, ownStep.reset();
   if (!target || !target->graphic || steps == 0) {
     X = Y = 0;
     return;

@@ -2,6 +2,7 @@
 // and calls its owner's actions at the moment when they land.
 #pragma once
 #include <array>
+#include <optional>
 #include <string>
 
 #include "anim/effect_art.h"
@@ -18,12 +19,13 @@ class TargetMC : public TimelineClip {
   bool freeze = false;                   // shown in ice
   Element::Id struckBy = Element::NONE;  // of the last blow
   std::string lastAnim;
-  int playerNo = 0;                  // heroes, and their doubles
-  bool zombieMode = false;           // a double
-  double X = 0, Y = 0;               // the step of each run
-  double ox = 0, oy = 0;             // home
-  bool swapped = false;              // drawn in front of its target
-  stage::Link<TargetMC> approached;  // to whom the steps lead
+  int playerNo = 0;                     // heroes, and their doubles
+  bool zombieMode = false;              // a double
+  double X = 0, Y = 0;                  // the step of each run
+  double ox = 0, oy = 0;                // home
+  bool swapped = false;                 // drawn in front of its target
+  stage::Link<TargetMC> approached;     // to whom the steps lead
+  std::optional<stage::Point> ownStep;  // one that leads to nobody
 
   void animate(std::string_view label);
   void k();
@@ -84,8 +86,9 @@ class TargetMC : public TimelineClip {
   };
   Blow blowOn(int frame) const;
   void shootAhead();
-  void seeShot(const TargetMC& by, const Blow& blow);  // something flies here from him
-  int shotFor = 0;                                     // the last blow for which that was done
+  void seeShot(const TargetMC& by, const std::string& art);  // it flies here from him
+  int shotFor = 0;                                           // the last blow for which that was done
+  bool shakes(int frame) const;                              // the ground, when it strikes
   void drawFood(stage::Canvas& canvas) const;
   void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();

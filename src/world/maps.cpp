@@ -117,7 +117,7 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
     if (!screen) return;
     const Theme& theme = Theme::find(screen->theme);
     canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // it stays while the screens slide
-    if (screen->darkness && lightness < darkLevel && player) {
+    if (isDark() && player) {
       const stage::Point at = player->middle();
       canvas.picture(art::night(theme), {1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)},
                      stage::Blend::multiply);

@@ -53,6 +53,7 @@ class Maps : public stage::Clip, public FieldState {
   stage::Link<MapThing> speaker;     // who, or which board, has last been read
   std::vector<Cell> blockPuzzle;     // goals
   int darkLevel = 0, lightness = 0;  // torches, and how many burn
+  bool isDark() const { return screen && screen->darkness && lightness < darkLevel; }
   bool holds(const Condition& condition) const;
   void turnSwitch();     // somebody has turned one
   void checkSwitches();  // doors, spikes and hidden chests obey their conditions

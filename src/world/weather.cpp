@@ -7,6 +7,7 @@
 
 #include "stage/stage.h"
 #include "state/options.h"
+#include "world/map_player.h"
 #include "world/maps.h"
 #include "world/painter.h"
 
@@ -34,6 +35,20 @@ void drawSteam(stage::Canvas& canvas, const MapScreen& screen, const ScreenArt& 
 
 }  // namespace
 
+// One after the other, as if somebody had just gone there.
+static void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vector<Cell>& trail) {
+  constexpr long beat = 13, length = 26;
+  const long now = stage::ticks() % (long(trail.size()) * beat + 120);
+  for (std::size_t i = 0; i < trail.size(); ++i) {
+    const double age = double(now - long(i) * beat) / length;
+    if (age <= 0 || age >= 1) continue;
+    const double size = 3.2 * std::sin(age * M_PI);
+    canvas.picture(theme.picture("twinkle"),
+                   stage::Matrix::at(trail[i].x * CELL_WIDTH + 25 + 8 * (age - 0.5),
+                                     trail[i].y * CELL_HEIGHT + FOOT - 12, size, size, age * 80));
+  }
+}
+
 // Now and then a gust goes by: a line that draws itself across the field and is gone.
 static void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
   const auto& kinds = theme.names("gusts");
@@ -58,8 +73,17 @@ static void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
 }
 
 void Weather::draw(stage::Canvas& canvas) const {
-  if (!Options::idleBackgrounds || !maps.screen) return;
+  if (!maps.screen) return;
   const Theme& theme = Theme::find(maps.screen->theme);
+  if (maps.isDark() && maps.player) {  // the prints shine in it, but not on whoever steps on them
+    const stage::Point hero = maps.player->middle();
+    for (auto* side : {"paws-left", "paws-right", "paws-up", "paws-down"})
+      for (auto& at : ScreenArt::of(*maps.screen)->places(side))
+        canvas.picture(theme.picture(side), stage::Matrix::at(at.x, at.y),
+                       {float(std::clamp((std::hypot(at.x - hero.x, at.y - hero.y) - 60) / 90, 0.0, 0.6))});
+    if (Options::idleBackgrounds) drawTrail(canvas, theme, maps.screen->trail);
+  }
+  if (!Options::idleBackgrounds) return;
   const double now = double(stage::ticks());
   drawGusts(canvas, theme, now);
   const auto& pictures = theme.names("drifts");
@@ -101,20 +125,6 @@ static void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenAr
   art.land.draw(canvas);
 }
 
-// One after the other, as if somebody had just gone there.
-static void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vector<Cell>& trail) {
-  constexpr long beat = 13, length = 26;
-  const long now = stage::ticks() % (long(trail.size()) * beat + 120);
-  for (std::size_t i = 0; i < trail.size(); ++i) {
-    const double age = double(now - long(i) * beat) / length;
-    if (age <= 0 || age >= 1) continue;
-    const double size = 3.2 * std::sin(age * M_PI);
-    canvas.picture(theme.picture("twinkle"),
-                   stage::Matrix::at(trail[i].x * CELL_WIDTH + 25 + 8 * (age - 0.5),
-                                     trail[i].y * CELL_HEIGHT + FOOT - 12, size, size, age * 80));
-  }
-}
-
 void Waves::draw(stage::Canvas& canvas) const {
   if (!maps.screen) return;
   const Theme& theme = Theme::find(maps.screen->theme);
@@ -124,7 +134,7 @@ void Waves::draw(stage::Canvas& canvas) const {
   art->drawMoving(canvas, time);
   if (!Options::idleBackgrounds) return;
   drawSteam(canvas, *maps.screen, *art);
-  drawTrail(canvas, theme, maps.screen->trail);
+  if (!maps.isDark()) drawTrail(canvas, theme, maps.screen->trail);
   const auto& ripples = theme.names("ripples");
   auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };
   const bool boils = known("bubble"), open = !boils && !known("ripple1");  // the sky lies below

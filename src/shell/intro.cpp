@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "anim/figure.h"
-#include "anim/story_picture.h"
+#include "anim/scenery.h"
 #include "data/texts.h"
 #include "shell/title.h"
 #include "stage/stage.h"
@@ -65,14 +65,22 @@ class Splash : public Clip {
   anim::Figure slime;
 };
 
-// Four pictures and a sentence to each, until the sky opens over the title.
+// Four places of the land and a sentence to each, until the sky opens over the title.
 class Intro : public Clip {
  public:
   explicit Intro(MainMenu& menu) : Clip("intro") {
     frames = 910;
-    for (int i = 1; i <= 4; ++i) pictures.push_back(anim::storyPicture(i));
     at(904, [&menu] { menu.fadeTo(MainMenu::TITLE); });
     at(910, [this] { stop(); });
+    auto foe = [](const char* name, int variant = 1) { return anim::Figure::foe(name, variant); };
+    // The same ones, first asleep and then not; and one whom nothing wakes.
+    std::vector<Extra> cast{{foe("Bee"), 165, 372, 0.8},     {foe("Slime"), 400, 384, 0.72},
+                            {foe("Flower"), 632, 380, 0.78}, {foe("Tree"), 868, 384, 0.82},
+                            {foe("Dog"), 290, 430, 0.86},    {foe("Bear", 2), 752, 434, 0.95}};
+    scenes = {{41, cast, ASLEEP}, {36, {}, EYES}, {41, cast, AWAKE}};
+    cast.push_back({anim::Figure::hero("Vuza").wear("armour", "armour-f 4"), 520, 440, 0.95, true});
+    scenes.push_back({41, cast, AWAKE});
+    for (int i = 0; i < 4; ++i) thieves.push_back({foe("Cat"), -82.0 * i, 304, 0.42});
   }
   void draw(Canvas& canvas) const override {
     canvas.fill(all, stage::rgb(0x14122c));
@@ -80,11 +88,10 @@ class Intro : public Clip {
     for (int i = 0; i < 4; ++i) {
       int from = i * length, to = from + length + (i < 3 ? 14 : 0);
       if (frame() < from || frame() > to) continue;
-      canvas.push({}, {float(shown(frame(), from, to, 18))});
-      // 700 x 400 are a little more than the canvas: one looks slowly from side to side.
-      const double looked = (frame() - from) / double(to - from);
-      canvas.picture(pictures[std::size_t(i)],
-                     stage::Matrix::at(all.x - 50 * (i % 2 ? 1 - looked : looked), all.y - 20, 1.5, 1.5));
+      canvas.pushLayer(float(shown(frame(), from, to, 18)));
+      canvas.push(stage::Matrix::at(all.x, all.y));
+      drawScene(canvas, scenes[std::size_t(i)], frame() - from);
+      canvas.pop();
       canvas.fill({all.x, 448, all.width, 82}, stage::rgb(0x14122c, 0.72));
       auto style = kit::body(22);
       style.align = stage::TextStyle::centre;
@@ -94,7 +101,85 @@ class Intro : public Clip {
   }
 
  private:
-  std::vector<stage::Picture> pictures;
+  enum Mood { ASLEEP, AWAKE, EYES };
+  struct Extra {
+    anim::Figure figure;
+    double x, y, size;
+    bool soundly = false;  // sleeps through everything
+  };
+  struct Scene {
+    int place;  // where battles are fought, too
+    std::vector<Extra> cast;
+    Mood mood;
+    mutable std::shared_ptr<const Scenery> scenery = nullptr;
+  };
+  void drawScene(Canvas& canvas, const Scene& scene, int now) const {
+    if (Scenery::ready(scene.scenery, "places/backgrounds/" + std::to_string(scene.place) + ".svg", canvas))
+      scene.scenery->draw(canvas);
+    canvas.fill({0, 0, all.width, all.height}, stage::rgb(0x181a48, 0.2));
+    if (scene.mood == EYES) return drawEyes(canvas, now);
+    if (scene.cast.back().soundly)
+      for (auto& thief : thieves) {
+        const double x = thief.x + now * 5.6 - 100, hop = 9 * std::abs(std::sin(x / 21));
+        canvas.push(stage::Matrix::at(x, thief.y - hop, -thief.size, thief.size));
+        thief.figure.draw(canvas, now);
+        canvas.pop();
+      }
+    for (std::size_t i = 0; i < scene.cast.size(); ++i) {
+      const Extra& one = scene.cast[i];
+      const bool asleep = scene.mood == ASLEEP || one.soundly;
+      const double own = now + 37.0 * double(i), hop = asleep ? 0 : 6 * std::max(0.0, std::sin(own / 9));
+      canvas.push(stage::Matrix::at(one.x, one.y - hop, one.size, one.size));
+      one.figure.draw(canvas, own, asleep ? anim::Pose{"doze", std::fmod(own / 90, 1)} : anim::Pose{});
+      canvas.pop();
+      for (int z = 0; z < 3 && asleep; ++z) {
+        const double age = std::fmod(own / 100 + z / 3.0, 1);
+        auto style = kit::heading(std::round(14 + 14 * age));
+        style.colour = kit::text;
+        canvas.push({}, {float(std::sin(age * M_PI))});
+        kit::write(canvas, one.x + 30 + 40 * age, one.y - 100 * one.size - 70 * age, "z", style);
+        canvas.pop();
+      }
+    }
+  }
+  // Somebody large looks over the edge of the clouds, and blinks.
+  static void drawEyes(Canvas& canvas, int now) {
+    auto picture = [](const std::string& view, const std::string& shapes) {
+      return stage::Picture::made("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"" + view + "\">" + shapes +
+                                  "</svg>");
+    };
+    static const auto head =
+        picture("-260 -150 520 300",
+                "<path d=\"M-236 150C-252 40 -226 -50 -196 -138Q-140 -112 -104 -66Q0 -92 104 -66Q140 -112 196 -138C226 "
+                "-50 252 40 "
+                "236 150Z\" fill=\"#2a1f52\"/><path d=\"M-190 -112Q-150 -92 -124 -58M190 -112Q150 -92 124 -58\" "
+                "stroke=\"#5c3f86\" stroke-width=\"10\" stroke-linecap=\"round\" fill=\"none\"/>");
+    static const auto eye = picture(
+        "-80 -50 160 100",
+        "<ellipse rx=\"78\" ry=\"48\" fill=\"#ffe27a\" fill-opacity=\".14\"/><path d=\"M-52 0Q-20 -34 0 -34T52 0Q20 34 "
+        "0 "
+        "34T-52 0Z\" fill=\"#ffd45a\"/><path d=\"M0 -30Q12 0 0 30Q-12 0 0 -30Z\" fill=\"#1c1a38\"/><circle cx=\"-14\" "
+        "cy=\"-12\" r=\"6\" fill=\"#fff8dc\"/>");
+    static const auto cloud =
+        picture("-330 -60 660 110",
+                "<path d=\"M-300 30C-330 8 -296 -16 -262 -8C-256 -40 -196 -44 -180 -16C-160 -46 -96 "
+                "-46 -84 -18C-60 -50 10 -48 20 -18C40 -46 104 -46 112 -16C130 -42 190 -40 198 -12C232 "
+                "-30 276 -14 270 8C312 4 326 34 290 40Q0 48 -300 30Z\" fill=\"#cdb6e4\"/><path "
+                "d=\"M-262 20C-250 0 -214 -8 -196 6C-160 -14 -110 -12 -94 6C-60 -16 0 -14 14 6C50 -12 "
+                "100 -10 112 8C150 -8 200 2 214 20Q0 34 -262 20Z\" fill=\"#e2d0f0\"/>");
+    const double risen = std::clamp((now - 10) / 60.0, 0.0, 1.0), low = 130 * std::pow(1 - risen, 2);
+    const double opened = std::clamp((now - 62) / 12.0, 0.0, 1.0);
+    const bool blinks = (now > 130 && now < 136) || (now > 146 && now < 152);
+    canvas.pushClip({0, 0, all.width, 234});
+    canvas.picture(head, stage::Matrix::at(480, 168 + low));
+    for (int side : {-1, 1})
+      canvas.picture(eye, stage::Matrix::at(480 + 98 * side, 154 + low, 1, blinks ? 0.1 : opened, 8 * side));
+    canvas.pop();
+    canvas.picture(cloud, stage::Matrix::at(480, 232));
+  }
+
+  std::vector<Scene> scenes;
+  std::vector<Extra> thieves;  // on their way behind her
 };
 
 }  // namespace

@@ -395,6 +395,20 @@ void drift(Brush& b) {
   });
 }
 
+// Out of the caster's mouth or hand, or from `from`, to the place and beyond it, wider and wider.
+void breath(Brush& b) {
+  const Line& l = b.line;
+  const Point from = l.starts ? Point{b.at.x + l.start.by.x, b.at.y + l.start.by.y} : b.scene.caster.hand();
+  b.stream(13, [&](int i, double now, double last) {
+    Dice dice = b.dice(i);
+    const Point to{b.at.x + l.far, b.at.y + dice.either() * l.high / 2};
+    const double u = now / last, s = b.grown() * dice.from(0.8, 1.15) * (0.25 + 0.75 * u);
+    const double way = std::atan2(to.y - from.y, to.x - from.x) * 180 / pi;
+    b.put(between(from, to, u), s, s, l.aim ? way : dice.either() * 40, Brush::fade(now, last, 1, 4) * l.alpha,
+          i + int(now / 3));
+  });
+}
+
 // A circle put together from short bars: however wide it gets, its line stays thin, and only the line is drawn.
 void hoop(Brush& b, Point at, double radius, bool flat, double alpha) {
   if (alpha < 0.01 || radius < 1) return;
@@ -683,8 +697,9 @@ void body(Brush& b) {
   Point p = b.here();
   if (l.far) p.y -= l.far * 4 * b.u() * (1 - b.u());
   if (l.bob) p.y += 6 * sine(b.frame / 30);
-  if (l.dyed) tint.to = l.colour, tint.share = 0.5f;
-  b.canvas.push(Matrix::at(p.x, p.y, s, std::abs(s), between(l.turn, l.turnTo, l.turns ? b.u() : 0)), tint);
+  if (l.dye > 0) tint.to = l.colour, tint.share = float(l.dye);
+  b.canvas.push(Matrix::at(p.x, p.y, s * l.wide, std::abs(s) * l.high, between(l.turn, l.turnTo, l.turns ? b.u() : 0)),
+                tint);
   if (l.who == Line::hat) drawHat(b.canvas, who.hat);
   else if (l.stiff) figure.draw(b.canvas, 0, {l.pose, 0.4});
   else
@@ -710,6 +725,7 @@ constexpr EffectBlock blocks[] = {{"show", with<show>, "", 1, 0, 0},
                                   {"rise", with<rise>, "twinkle", 12, 90, 60},
                                   {"orbit", with<orbit>, "twinkle", 6, 130, 44},
                                   {"drift", with<drift>, "gust", 6, 60, 130},
+                                  {"breath", with<breath>, "puff", 24, 0, 190},
                                   {"ring", with<ring>, "bar", 1, 0, 0},
                                   {"glow", with<glow>, "glow", 1, 0, 0},
                                   {"flash", with<flash>, "", 1, 0, 0, false, EffectBlock::flash},
@@ -730,7 +746,7 @@ constexpr EffectBlock blocks[] = {{"show", with<show>, "", 1, 0, 0},
                                   {"sigil", with<sigil>, "runes", 1, 0, 0, true},
                                   {"chain", with<chain>, "link", 1, 0, 0},
                                   {"aura", with<aura>, "streak", 14, 100, 120, true},
-                                  {"body", with<body>, "", 1, 0, 0, true, EffectBlock::body}};
+                                  {"body", with<body>, "", 1, 1, 1, true, EffectBlock::body}};
 
 }  // namespace
 

@@ -64,7 +64,8 @@ struct EffectArt::Line {
 
   // Of a creature.
   enum Who : std::uint8_t { figureItself, caster, them, hat } who = figureItself;
-  bool stiff = false, dyed = false;
+  bool stiff = false;
+  double dye = 0;  // how much of the line's colour
   Figure figure;
   std::string creature;  // whose variant the rules draw
   int hero = 0;

@@ -38,7 +38,7 @@ constexpr std::pair<std::string_view, bool Line::*> flags[] = {
     {"bob", &Line::bob},       {"beat", &Line::beat}};
 constexpr std::pair<std::string_view, double Line::*> numbers[] = {
     {"n", &Line::n},     {"wide", &Line::wide}, {"high", &Line::high}, {"last", &Line::last}, {"gap", &Line::gap},
-    {"far", &Line::far}, {"in", &Line::in},     {"out", &Line::out},   {"lean", &Line::lean}};
+    {"far", &Line::far}, {"in", &Line::in},     {"out", &Line::out},   {"lean", &Line::lean}, {"dye", &Line::dye}};
 // "size=1>2"
 constexpr std::pair<std::string_view, std::pair<double Line::*, double Line::*>> changes[] = {
     {"size", {&Line::size, &Line::sizeTo}},
@@ -210,13 +210,14 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
   line.to = std::min(line.to, use.last + 1.0);  // what is left of a piece dies down sooner
   if (line.from >= line.to) return;
   line.size *= use.size, line.sizeTo *= use.size, line.alpha *= use.alpha, line.alphaTo *= use.alpha;
-  line.wide *= use.size, line.high *= use.size, line.far *= block.feet ? 1 : use.size;
+  if (block.kind != EffectBlock::body) line.wide *= use.size, line.high *= use.size;
+  line.far *= block.feet ? 1 : use.size;
   line.at = told.at ? *told.at : use.at ? *use.at : Place{};
   const bool everywhere = block.kind == EffectBlock::dark || block.kind == EffectBlock::flash;
   if (everywhere) line.at = {Place::stage, {}};  // once, not for everybody
   line.seed = unsigned(art.lines.size() + 1) * 7919;
   line.colour = svg::parsed(svg::colour(told.colours.empty() ? "white" : told.colours[0]));
-  line.dyed = !told.colours.empty();
+  if (!told.colours.empty() && line.dye == 0) line.dye = 0.5;
   if (!told.shape.empty()) {
     line.shape = effectShape(told.shape, told.colours);
     if (!line.shape) text.wrong("nobody has drawn " + std::string(told.shape));

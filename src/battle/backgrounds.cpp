@@ -55,20 +55,22 @@ void Background::drawAhead(int number, double scale) {
 // Only looks, and only when somebody looks: battles without a window never paint it.
 void Background::draw(Canvas& canvas) const {
   if (!Scenery::ready(scenery, fileOf(frame()), canvas)) return;
-  drawPlace(canvas);
+  const double shaken = parent() ? parent()->y : 0;
+  if (shaken != 0) {  // so that no gap opens at the edge
+    canvas.push(Matrix::at(0, -shaken));
+    drawStill(canvas);
+    canvas.pop();
+  }
+  canvas.push(Matrix::at(-wide / 2, -high / 2 + 50));
+  scenery->draw(canvas);
+  canvas.pop();
   drawSpells(canvas);
 }
 
-void Background::drawPlace(Canvas& canvas) const {
+void Background::drawStill(Canvas& canvas) const {
   if (!scenery) return;
-  const double shaken = parent() ? parent()->y : 0;
   canvas.push(Matrix::at(-wide / 2, -high / 2 + 50));
-  if (shaken != 0) {  // so that no gap opens at the edge
-    canvas.push(Matrix::at(0, -shaken));
-    scenery->drawStill(canvas);
-    canvas.pop();
-  }
-  scenery->draw(canvas);
+  scenery->drawStill(canvas);
   canvas.pop();
 }
 

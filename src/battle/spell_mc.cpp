@@ -81,6 +81,7 @@ anim::EffectScene whoStandsWhere(const Target* by, bool mirrored) {
 void SpellMC::lookRound() {
   if (!art) return;
   scene = whoStandsWhere(caster ? caster : Skills::user, flip < 0);
+  if (!caster) scene.caster = {{250, 350}, {250, 280}, {250, 200}, stage::Point{322, 214}};  // a summoned creature
   scene.seed = unsigned(stage::looks.below(1000));
   for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = dressedHero(i + 1);
   scene.place = [mirrored = flip < 0](stage::Canvas& canvas) {
@@ -91,7 +92,7 @@ void SpellMC::lookRound() {
       const auto* body = dynamic_cast<const TargetMC*>(clip.get());
       if (!background && !body) continue;
       canvas.push(clip->place());
-      background ? background->drawPlace(canvas) : body->draw(canvas);
+      background ? background->drawStill(canvas) : body->draw(canvas);
       canvas.pop();
     }
     canvas.pop();

@@ -157,6 +157,7 @@ struct Area {
   int left, top, right, bottom;
   bool empty() const { return left >= right || top >= bottom; }
   bool meets(const Area& o) const { return left < o.right && o.left < right && top < o.bottom && o.top < bottom; }
+  Area inside() const { return {left + 1, top + 1, right - 1, bottom - 1}; }  // without its blurred edge
   bool holds(const Area& o) const { return left <= o.left && top <= o.top && right >= o.right && bottom >= o.bottom; }
 };
 
@@ -171,6 +172,7 @@ struct Job {
   // sample: where a pixel's centre lies in the image, in 65536ths
   std::int64_t u = 0, v = 0, ux = 0, uy = 0, vx = 0, vy = 0;
   bool tinted = false, solid = false;
+  Area hides{};  // where nothing below it can be seen
   Pixel share = 0, toRedBlue = 0, toAlphaGreen = 0, alpha = 256;
   // plain: a rounded box
   Matrix inverse;
@@ -212,6 +214,7 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
     Pixel a = step.plain.a;
     auto value = [&](Pixel c) { return (c * a + 127) / 255; };
     job.colour = a << 24 | value(step.plain.r) << 16 | value(step.plain.g) << 8 | value(step.plain.b);
+    if (a == 255 && job.round == 0 && job.upright) job.hides = job.area.inside();
     return job;
   }
   job.image = step.image.get();
@@ -227,6 +230,7 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
     job.kind = Job::copy;
     job.dx = int(place.e), job.dy = int(place.f);
     job.solid = step.image->opaque && !job.tinted && step.blend == Blend::normal;
+    if (job.solid) job.hides = job.area;
     return job;
   }
   job.kind = Job::sample;
@@ -235,6 +239,8 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
   job.ux = fixed(back.a), job.uy = fixed(back.c), job.vx = fixed(back.b), job.vy = fixed(back.d);
   job.u = fixed(back.a / 2 + back.c / 2 + back.e - 0.5), job.v = fixed(back.b / 2 + back.d / 2 + back.f - 0.5);
   if (back.a * back.d - back.b * back.c == 0) job.area = {};  // seen from the edge
+  if (step.image->opaque && !job.tinted && step.blend == Blend::normal && job.uy == 0 && job.vx == 0)
+    job.hides = job.area.inside();
   return job;
 }
 
@@ -409,7 +415,7 @@ void drawArea(const std::vector<Job>& jobs, const Area& area, Pixel* target, int
   for (size_t i = 0; i < jobs.size(); ++i) {
     if (jobs[i].kind == Job::layer) ++depth;
     if (jobs[i].kind == Job::endLayer) --depth;
-    if (!depth && jobs[i].solid && jobs[i].area.holds(area)) first = i;
+    if (!depth && jobs[i].hides.holds(area)) first = i;
   }
   struct Layer {
     std::vector<Pixel> pixels;

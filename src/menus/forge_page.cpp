@@ -138,7 +138,7 @@ void ForgePage::showData() {
 void ForgePage::upgrade() {
   stage::settle();  // the next level isn't meant
   if (!data->forge()) {
-    menu.splash->go("noitems");
+    refuse(text("splash.noitems"));
     return;
   }
   if (data->level == Equip::MAX_LEVEL) Medals::unlock("blacksmith");

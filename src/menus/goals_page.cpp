@@ -73,8 +73,9 @@ class GoalsPage : public MenuPage {
   }
   // How the first ones are found.
   void tellIfEmpty(const std::vector<Icon*>& icons, const char* key, const Box& place) {
-    if (std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; }))
-      writeIn(place, text(key), kit::body(14));
+    auto style = kit::body(14);
+    style.colour = kit::gold;
+    if (std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; })) writeIn(place, text(key), style);
   }
   void showQuests();
   void initBestiary();

@@ -250,15 +250,15 @@ void ItemsPage::splashOver(int number) {
 
 void ItemsPage::feedPlayer(int number) {
   if (!selectedItem) return refuse(text("items.pickFood"));
-  splashOver(number);
   bool eaten = false;
   for (Player* hero : Players::PLAYERS)
     if (number == EVERYBODY || hero->playerNo == number) eaten |= hero->eatItem(selectedItem);
   if (eaten) {
     --selectedItem->quantity;
+    splashOver(number);
+    menu.splash->go("eat");
     Medals::unlock("lunchtime");
-  }
-  menu.splash->go(eaten ? "eat" : "full");
+  } else refuse(text("splash.full"));
   menu.updatePlayerBars();
   hold(selectedItem->quantity ? selectedItem : nullptr);
 }

@@ -9,28 +9,25 @@
 
 namespace {
 
-// Its words are the text splash.NAME.
 struct Effect {
-  const char* name;
+  const char* name;  // its words are the text splash.NAME
   stage::Colour colour;
   const char* sound;
 };
-constexpr stage::Colour NO = stage::rgb(0xff8a7a);
-constexpr Effect EFFECTS[] = {{"saved", stage::rgb(0x7de8e0), "saved"},
-                              {"newskill", stage::rgb(0xffd667), "learn"},
-                              {"skillup", stage::rgb(0xffd667), "improve"},
-                              {"skilldown", stage::rgb(0xb9b9e0), "forget"},
-                              {"equipup", stage::rgb(0xffb04a), "forge"},
-                              {"statup", stage::rgb(0xb0ffb0), "boost"},
-                              {"eat", stage::rgb(0xffb0c8), "eat"},
-                              {"puke", stage::rgb(0xb8e070), "puke"},
-                              {"buy", stage::rgb(0xffd667), "buy"},
-                              {"sell", stage::rgb(0xffd667), "sell"},
-                              {"noitems", NO, "refused"},
-                              {"full", NO, "refused"},
-                              {"refused", NO, "refused"}};
-constexpr int LENGTH = 34;
-constexpr double SENTENCE = 18;  // the size of its letters
+constexpr Effect EFFECTS[] = {
+    {"saved", stage::rgb(0x7de8e0), "saved"},     {"newskill", stage::rgb(0xffd667), "learn"},
+    {"skillup", stage::rgb(0xffd667), "improve"}, {"skilldown", stage::rgb(0xb9b9e0), "forget"},
+    {"equipup", stage::rgb(0xffb04a), "forge"},   {"statup", stage::rgb(0xb0ffb0), "boost"},
+    {"eat", stage::rgb(0xffb0c8), "eat"},         {"puke", stage::rgb(0xb8e070), "puke"},
+    {"buy", stage::rgb(0xffd667), "buy"},         {"sell", stage::rgb(0xffd667), "sell"}};
+constexpr int LENGTH = 34, REFUSED = 2 + LENGTH * int(std::size(EFFECTS)), REFUSAL = 54;
+
+stage::TextStyle reason() {
+  auto style = kit::body(14);
+  style.width = 230;
+  style.align = stage::TextStyle::centre;
+  return style;
+}
 
 }  // namespace
 
@@ -43,34 +40,41 @@ Splash::Splash() : Clip("splash") {
     frames += LENGTH;
     at(frames, [this] { go(1, false); });
   }
+  at(REFUSED, [] { stage::playSound("refused"); });
+  frames += REFUSAL;
+  at(frames, [this] { go(1, false); });
   stop();
   rest();
+}
+
+void Splash::rest() {
+  x = 433, y = -225;
+  if (frame() >= REFUSED) go(1, false);  // it was about what is gone now
 }
 
 void Splash::refuse(const std::string& words) {
   why = words;
   // Above the pointer, and not beyond the game area.
-  const stage::Point at = parent()->fromCanvas(stage::pointer());
-  const double half = stage::measureText(why, kit::heading(SENTENCE)).width / 2 + 8;
-  const stage::Point left = parent()->fromCanvas({stage::areaX, stage::areaY});
-  x = std::clamp(at.x, left.x + half, std::max(left.x + half, left.x + 700 - half));
-  y = std::max(at.y - 26, left.y + 30);
-  go("refused");
+  const stage::Point at = parent()->fromCanvas(stage::pointer()),
+                     corner = parent()->fromCanvas({stage::areaX, stage::areaY});
+  const stage::Box size = stage::measureText(why, reason());
+  const double half = size.width / 2 + 20;
+  x = std::clamp(at.x, corner.x + half, corner.x + 700 - half);
+  y = std::max(at.y - 18, corner.y + size.height + 24);
+  go(REFUSED);
 }
-
-void Splash::rest() { x = 433, y = -225; }
 
 void Splash::draw(stage::Canvas& canvas) const {
   if (frame() == 1) return;
+  if (frame() >= REFUSED) return drawRefusal(canvas, double(frame() - REFUSED) / REFUSAL);
   const Effect& effect = EFFECTS[(frame() - 2) / LENGTH];
   const double at = double((frame() - 2) % LENGTH) / LENGTH;
   const double grown = at < 0.15   ? 0.5 + at / 0.15 * 0.65
                        : at < 0.25 ? 1.15 - (at - 0.15) * 1.5
                                    : 1,
                fade = std::min(1.0, (1 - at) / 0.25);
-  const bool refusal = effect.colour == NO;
   // Sparks fly off in a ring, and fall a little.
-  for (int i = 0; i < 12 && !refusal; ++i) {
+  for (int i = 0; i < 12; ++i) {
     const double way = i * 0.5236 + 0.26, far = (46 + i % 3 * 12) * (1 - std::pow(1 - at, 3)),
                  size = (i % 2 ? 7 : 5) * (1 - at);
     canvas.push(
@@ -79,12 +83,21 @@ void Splash::draw(stage::Canvas& canvas) const {
     canvas.fill({-size / 2, -size / 2, size, size}, effect.colour, 1.5);
     canvas.pop();
   }
-  const double shake = refusal ? 7 * std::sin(at * 40) * std::max(0.0, 1 - at * 3) : 0;
-  canvas.push(stage::Matrix::at(shake, -10 * at, grown, grown), {float(fade)});
-  const bool sentence = effect.name == std::string_view("refused");
-  auto style = kit::heading(sentence ? SENTENCE : 25);
+  canvas.push(stage::Matrix::at(0, -10 * at, grown, grown), {float(fade)});
+  auto style = kit::heading(25);
   style.colour = effect.colour;
   style.align = stage::TextStyle::centre;
-  kit::write(canvas, 0, -0.7 * style.size, sentence ? why : text("splash." + std::string(effect.name)), style);
+  kit::write(canvas, 0, -17, text("splash." + std::string(effect.name)), style);
+  canvas.pop();
+}
+
+// A bubble that shakes its head.
+void Splash::drawRefusal(stage::Canvas& canvas, double at) const {
+  const auto style = reason();
+  const stage::Box size = stage::measureText(why, style);
+  const double shake = 6 * std::sin(at * 60) * std::max(0.0, 1 - at * 4), fade = std::min(1.0, (1 - at) / 0.12);
+  canvas.push(stage::Matrix::at(shake, 0), {float(fade)});
+  kit::draw(canvas, "tip", {-size.width / 2 - 12, -size.height - 14, size.width + 24, size.height + 14});
+  kit::write(canvas, -style.width / 2, -size.height - 7, why, style);
   canvas.pop();
 }

@@ -9,10 +9,11 @@ class Splash : public stage::Clip {
   Splash();
   // Back to where it stands unless somebody moves it.
   void rest();
-  // A press that can't do what it wants: where it was made, a few words shake their head.
+  // A press that can't do what it wants: a bubble tells why, where it was made.
   void refuse(const std::string& why);
   void draw(stage::Canvas& canvas) const override;
 
  private:
+  void drawRefusal(stage::Canvas& canvas, double at) const;  // 0 to 1
   std::string why;
 };

@@ -456,7 +456,7 @@ TEST_F(Menus, ASecondPressHitsNothingNew) {
   EXPECT_EQ(item("ham").quantity, 1);
 }
 
-// Whoever opens a page wants to read it: nobody walks on behind it, and a press that does nothing tells why.
+// Whoever opens a page wants to read it: nobody walks on behind it.
 TEST_F(Menus, TheWorldWaitsBehindAPage) {
   begin();
   const stage::Point far = menu().maps->toCanvas({75, 380});
@@ -469,14 +469,53 @@ TEST_F(Menus, TheWorldWaitsBehindAPage) {
   play("press 500,44\nwait 30");  // the page's golden title
   EXPECT_EQ(menu().currentMenu, "items");
   EXPECT_EQ(menu().maps->player->cell, now);
+}
 
-  SaveData::money = 0;
-  menu().showShop("FOOD_SHOP");
-  press("page.buy");
-  stage::soundsPlayed();
-  press("shelf.kiwi");
-  const auto heard = stage::soundsPlayed();
-  EXPECT_NE(std::find(heard.begin(), heard.end(), "refused"), heard.end());
+// Whatever can be pressed answers: with a sound, even if that only means no, or with an explanation.
+TEST_F(Menus, NoPressWithoutAnAnswer) {
+  begin("Vuza:12 Zari:12 Duzeror:12");
+  play("debug items\ndebug equips");
+  skill("heal").owned = true;
+  Equips::EQUIP_SHOP_1.front()->owned = false;
+  SaveData::money = 100;
+  auto open = [&](const std::string& shop, const std::string& steps) {
+    menu().closeMenus();
+    play("wait 14");
+    if (!shop.empty()) menu().showShop(shop);
+    press(steps);
+    play("move 995,5\nwait 14");
+  };
+  const std::pair<const char*, const char*> pages[] = {{"", "equips playerSelect.p1"},
+                                                       {"", "equips playerSelect.p1 slot1"},
+                                                       {"", "equips playerSelect.p1 slot4"},
+                                                       {"", "skills playerSelect.p2 p2 skills.heal"},
+                                                       {"", "forge forgeSelect.p0"},
+                                                       {"", "items itemsSelect.p0"},
+                                                       {"", "items itemsSelect.p0 content.kiwi"},
+                                                       {"", "items itemsSelect.p1"},
+                                                       {"", "players"},
+                                                       {"", "save"},
+                                                       {"", "goals goalsSelect.p0"},
+                                                       {"FOOD_SHOP", "page.buy shelf.kiwi"},
+                                                       {"FOOD_SHOP", "page.sell"},
+                                                       {"EQUIP_SHOP_1", "page.buy"}};
+  for (auto& [shop, steps] : pages) {
+    open(shop, steps);
+    std::vector<std::pair<std::string, stage::Point>> found;
+    std::function<void(const stage::Clip&)> look = [&](const stage::Clip& clip) {
+      const stage::Point at = clip.toCanvas({clip.hitBox.width / 2, clip.hitBox.height / 2});
+      if ((clip.onPress || clip.onClick) && stage::touchedAt(at) == &clip) found.emplace_back(clip.name, at);
+      for (auto& child : clip.children()) look(*child);
+    };
+    look(*menu().openPage());
+    EXPECT_GT(found.size(), 2u) << steps;
+    for (auto& [name, at] : found) {
+      open(shop, steps);
+      stage::soundsPlayed();
+      play("press " + std::to_string(int(at.x)) + "," + std::to_string(int(at.y)) + "\nwait 2");
+      EXPECT_TRUE(GUI::tooltip || !stage::soundsPlayed().empty()) << steps << ", then " << name;
+    }
+  }
 }
 
 // No button's words have to be made much smaller, in any language.

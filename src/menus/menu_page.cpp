@@ -120,7 +120,6 @@ Sections::Sections(const std::string& called, const std::vector<Section>& sectio
     : Clip(called) {
   x = 368, y = 340;
   hitBox = {0, 0, 320, 46};
-  onPress = [] {};
   std::vector<std::string> captions;
   for (auto& section : sections) captions.push_back(section.caption);
   const auto widths = shareRow(captions, 302, 2);

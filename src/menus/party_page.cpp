@@ -54,8 +54,10 @@ class Card : public kit::Panel {
         position(position) {
     name = "card" + std::to_string(position);
     std::vector<Icon*> icons;
-    for (int slot = 1; slot <= 6; ++slot)
+    for (int slot = 1; slot <= 6; ++slot) {
       icons.push_back(&GUI::createIcon(*this, hero.slot(slot), {}, {.mode = Icon::EQUIP, .tooltipLayer = true}));
+      icons.back()->touchable = hero.slot(slot) != Equips::empty;
+    }
     GUI::createIconMatrix(icons, 6, 14, 69, 1.8);
 
     Player& who = hero;

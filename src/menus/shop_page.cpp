@@ -116,6 +116,7 @@ ShopPage::ShopPage(MapMenu& menu)
   for (auto& [name, list] : racks)
     if (menu.shop == name) items.assign(list->begin(), list->end());
   back->onPress = [this] {
+    stage::playSound("press");
     open = false;
     cancel();
   };

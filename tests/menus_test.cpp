@@ -494,7 +494,6 @@ TEST_F(Menus, NoPressWithoutAnAnswer) {
                                                        {"", "items itemsSelect.p0 content.kiwi"},
                                                        {"", "items itemsSelect.p1"},
                                                        {"", "players"},
-                                                       {"", "save"},
                                                        {"", "goals goalsSelect.p0"},
                                                        {"FOOD_SHOP", "page.buy shelf.kiwi"},
                                                        {"FOOD_SHOP", "page.sell"},

@@ -10,6 +10,7 @@
 #include "another_process.h"
 #include "services/facade.h"
 #include "services/settings.h"
+#include "services/stand_ins.h"
 #include "stage/clock.h"
 #include "stage/stage.h"
 #include "stage/store.h"
@@ -46,6 +47,7 @@ struct FreshStart : testing::EmptyTestEventListener {
     for (auto* store : {"tag_playerprefs", "VerifyController"}) stage::deleteStore(store);
     stage::finishStores();
     VerifyTool::close();
+    StandIns::forget();
     Settings::reset();
     stage::setNow(0);
     Options::clearCheats();

@@ -1,5 +1,6 @@
-// menus DIRECTORY [battle|pages] [LANGUAGE ...]: pictures of the battle's menus, of all kinds of tooltips and of every
-// page of the field menu, each language beside the others. For whoever changes their look or a translation.
+// menus DIRECTORY [battle|pages|services] [LANGUAGE ...]: pictures of the battle's menus, of all kinds of tooltips, of
+// every page of the field menu and of all that services say, each language beside the others. For whoever changes their
+// look or a translation.
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -17,6 +18,10 @@
 #include "interface/gui.h"
 #include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
+#include "services/facade.h"
+#include "services/overlay.h"
+#include "services/start_flow.h"
+#include "services/words.h"
 #include "shell/main.h"
 #include "stage/stage.h"
 #include "state/game.h"
@@ -318,10 +323,71 @@ void pages() {
   menu.teardown();
 }
 
+// What the publisher's services say: before the game, then over it.
+void services() {
+  VerifyTool::open();
+  VerifyPanels& panels = *VerifyPanels::Instance;
+  run("until Overlay.panel=window_panel");
+  shot("service-consent");
+  panels.setProcessText(VerifyQelm::maskTip());
+  panels.showProcess(true);
+  run("wait 20");
+  shot("service-busy");
+  panels.openHealthAnnouncement({});
+  run("wait 80");
+  shot("service-advice");
+  panels.stopTimer();
+  panels.openLoginPanel({}, {});
+  run("type Vuza2024\nkey tab\ntype abcdefgh");
+  shot("service-login");
+  panels.openRegistPanel({}, {});
+  run("type Vuza2024\nkey tab\ntype abcdefgh");
+  shot("service-register");
+  panels.showRealNameRegistrationTip({});
+  shot("service-real-name");
+  panels.openLogoPanel({});
+  run("wait 40");
+  shot("service-logo");
+  panels.stopTimer();
+  panels.openBlankPanel();
+  run("map 13 7 5\nread\nwait 20");
+  VerifyPanels::ShowAntiAddictionButton = VerifyPanels::ShowLogoutButton = VerifyPanels::ShowBackupButton = true;
+  panels.openBlankPanel();
+  panels.openPopupPanel(StringUtils::formate(text("account.minorLogin"), {"15"}), text("adolescent.mode"), "");
+  shot("service-banner");
+  panels.closePopupPanel();
+  VerifyTool::showAgeTip();
+  shot("service-age");
+  panels.openWindowPanel(text("adolescent.on"),
+                         StringUtils::formate(text("adolescent.time"), {"1.5"}) + "<br><br>" + text("adolescent.night"),
+                         text("adolescent.change"), text("adolescent.close"), text("adolescent.play"), {}, {}, {});
+  shot("service-window");
+  panels.openInputPanel(text("adolescent.setCode"), text("adolescent.setCodeText"), text("adolescent.previous"),
+                        text("adolescent.forgot"), text("adolescent.next"), {}, {}, {});
+  panels.setInputRestrict("0-9"), panels.setInputMaxChars(4);
+  run("type 42");
+  shot("service-keys");
+  panels.openInputPanel(text("adolescent.over"), StringUtils::formate(text("adolescent.overText"), {"1.5"}),
+                        text("adolescent.verify"), text("adolescent.forgot"), text("service.quit"), {}, {}, {});
+  run("type 4242");
+  shot("service-line");
+  panels.openTipPanel({}, text("account.badIdentity"));
+  shot("service-tip");
+  panels.openTimePanel(text("adolescent.left"), StringUtils::formate(text("adolescent.minutes"), {"15"}));
+  shot("service-time");
+  panels.openWindowOfOneButton(text("adolescent.reset"),
+                               StringUtils::formate(text("adolescent.resetText"), {"help@example.com"}),
+                               text("word.back"), {});
+  shot("service-reset");
+  VerifyPanels::ShowAntiAddictionButton = VerifyPanels::ShowLogoutButton = VerifyPanels::ShowBackupButton = false;
+  VerifyTool::close();
+  if (Game::maps) Game::maps->menu.teardown();
+}
+
 }  // namespace
 
 int main(int count, char** words) {
-  if (count < 2) return std::cerr << "menus DIRECTORY [battle|pages] [LANGUAGE ...]\n", 1;
+  if (count < 2) return std::cerr << "menus DIRECTORY [battle|pages|services] [LANGUAGE ...]\n", 1;
   static const pilot::PassingProfile profile;
   folder = words[1];
   std::filesystem::create_directories(folder);
@@ -336,7 +402,9 @@ int main(int count, char** words) {
   for (int language : languages) {
     Main::initMore();
     setLanguage(language);
-    if (only != "pages") tooltips(), records(), icons(), battle();
-    if (only != "battle") pages();
+    auto wanted = [&](const char* group) { return only.empty() || only == group; };
+    if (wanted("battle")) tooltips(), records(), icons(), battle();
+    if (wanted("pages")) pages();
+    if (wanted("services")) services();
   }
 }

@@ -11,6 +11,7 @@
 #include "data/items.h"
 #include "data/texts.h"
 #include "save/record.h"
+#include "services/facade.h"
 #include "shell/main_menu.h"
 #include "stage/digest.h"
 #include "stage/log.h"
@@ -84,6 +85,7 @@ void saveGame(const std::string& name, Saved saved) {
 }
 
 void keepGame(const std::string& name, const Json& record, Saved saved) {
+  VerifyTool::saveDataToService(name, record);
   if (Options::enableStores)
     return stage::writeStore("VDR4" + name, Json::object({{"savedata", record}}), std::move(saved));
   if (Json* there = listed(name)) *there = record;
@@ -98,6 +100,7 @@ void deleteGame(int slot, Saved deleted) {
   saveDataList[std::size_t(slot)] = {};
   Wrapper::sendMessage("deleteMeow", {nameOf(slot) + ".meow"});
   stage::deleteStore("VDR4" + nameOf(slot), std::move(deleted));
+  VerifyTool::deleteServiceData("VDR4" + nameOf(slot));
 }
 
 bool loadGame(const Json& record) {

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr std::size_t longest = 2000;  // letters; no service has more to say
+// No service has more to say, and nobody freezes the game with an endless text.
+constexpr std::size_t longest = 2000, mostBreaks = 40;
 
 // The value of an attribute, with or without quotation marks.
 std::string valueOf(std::string_view mark, std::string_view name) {
@@ -22,7 +23,7 @@ std::string valueOf(std::string_view mark, std::string_view name) {
 }
 
 // "&amp;" and its like at the beginning of this text; it is taken off.
-char32_t character(std::string_view& text) {
+char character(std::string_view& text) {
   static constexpr std::pair<std::string_view, char> known[] = {{"&lt;", '<'},   {"&gt;", '>'},    {"&amp;", '&'},
                                                                 {"&quot;", '"'}, {"&apos;", '\''}, {"&#39;", '\''},
                                                                 {"&nbsp;", ' '}};
@@ -42,7 +43,7 @@ MarkedText::MarkedText(std::string_view marked, const stage::TextStyle& style) :
 
 void MarkedText::read(std::string_view marked) {
   std::vector<stage::TextPart> open;  // fonts
-  std::size_t line = std::string::npos;
+  std::size_t line = std::string::npos, breaks = 0;
   auto close = [&](const std::string& name) {
     if (name == "/font" && !open.empty()) {
       open.back().to = text.size();
@@ -56,14 +57,15 @@ void MarkedText::read(std::string_view marked) {
   while (!marked.empty()) {
     const auto end = marked[0] == '<' ? marked.find('>') : marked.npos;
     if (end == marked.npos) {
-      text += char(character(marked));
+      const char letter = character(marked);
+      if (letter != '\n' || ++breaks <= mostBreaks) text += letter;
       continue;
     }
     const std::string_view mark = marked.substr(1, end - 1);
     marked.remove_prefix(end + 1);
     const std::string name = lowerCase(mark.substr(0, mark.find_first_of(" /", 1)));
     if (name == "br") {
-      text += '\n';
+      if (++breaks <= mostBreaks) text += '\n';
     } else if (name == "u") {
       line = std::min(line, text.size());
     } else if (name == "a") {

@@ -23,6 +23,7 @@ VerifyPanels::VerifyPanels() : Clip("overlay"), sheet(make<Clip>("sheet")) {
   openBlankPanel();
   account = PlayerPrefs::getString("userAccount");
   upkeep = stage::eachTick([this] {
+    if (!parent()) return;
     const auto& all = parent()->children();
     const std::size_t above = all.size() - 1 - std::size_t(depth());
     if (above > (all.back()->name == "notice")) moveToTop();

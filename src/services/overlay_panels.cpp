@@ -203,8 +203,9 @@ void addButtons(Clip& panel, double y, const std::array<Choice, 3>& choices) {
 
 // On one line, and no longer than its panel.
 std::string titleOf(std::string words, double width) {
+  words = StringUtils::shortened(words, 60);
   std::replace(words.begin(), words.end(), '\n', ' ');
-  for (std::size_t most = 60; most > 1 && stage::measureText(words, {.size = 15}).width > width; most -= 2)
+  for (std::size_t most = 58; most > 1 && stage::measureText(words, {.size = 15}).width > width; most -= 2)
     words = StringUtils::shortened(words, most);
   return words;
 }
@@ -401,7 +402,7 @@ void VerifyPanels::openPopupPanel(const std::string& words, const std::string& l
                                   const std::string&) {
   closePopupPanel();
   if (words.empty() || (shown != Lable_blank_panel && shown != Lable_window_panel)) return;
-  auto& box = sheet.make<kit::Panel>(Box{210, 42, 580, 54}, "", "tip");
+  auto& box = sheet.make<kit::Panel>(Box{210, 24, 580, 54}, "", "tip");
   box.name = "popup_panel";
   popup = box;
   struct Clock : Clip {
@@ -546,15 +547,18 @@ void VerifyPanels::openForm(std::string_view label, const Form& form) {
     }
   };
   Field* first = nullptr;
+  double left = form.left;  // some languages need more words
+  for (const Form::Line& line : form.lines)
+    left = std::max(left, std::min(150.0, std::ceil(stage::measureText(text(line.caption), {.size = 16}).width) + 34));
   for (const Form::Line& line : form.lines) {
-    auto& field = box.make<Field>(line.name, form.width, 38, line.secret);
-    field.x = form.left, field.y = form.top + form.step * double(&line - form.lines.data());
+    auto& field = box.make<Field>(line.name, form.width + form.left - left, 38, line.secret);
+    field.x = left, field.y = form.top + form.step * double(&line - form.lines.data());
     field.text = line.content;
     field.onPress = [this, &field] { focusOn(&field); };
     if (!first && line.content.empty()) first = &field;
     auto& caption = box.make<Caption>();
     caption.x = 14, caption.y = field.y;
-    caption.words = text(line.caption), caption.width = form.left - 28;
+    caption.words = text(line.caption), caption.width = left - 28;
   }
   for (const Form::Use& use : form.uses) {
     const bool most = &use == form.uses.data();
@@ -641,7 +645,7 @@ void VerifyPanels::openRegistRequestPanel() { holdForm(text("account.registering
 
 void VerifyPanels::showRealNameRegistrationTip(Action action) {
   if (!panel) return;
-  auto& window = panel->make<Shade>("realname_registration_window", ground ? 0 : 0.55);
+  auto& window = panel->make<Shade>("realname_registration_window", 0.55);
   addWindow(window, text("account.tip"), text("account.realName"),
             {{{}, {"button", text("account.confirm"), std::move(action)}, {}}});
 }

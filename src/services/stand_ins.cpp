@@ -48,11 +48,11 @@ std::map<std::string, StandIns::Answer>& answers() {
 }
 
 std::map<std::string, std::deque<HttpAnswer>> prepared;
+std::vector<HttpAsked> heard;
 
 HttpAnswer reply(const HttpAsked& asked) {
-  auto& all = StandIns::asked();
-  if (all.size() == 200) all.erase(all.begin());  // an evening is long
-  all.push_back(asked);
+  if (heard.size() == 200) heard.erase(heard.begin());  // an evening is long
+  heard.push_back(asked);
   if (auto& next = prepared[asked.path]; !next.empty()) {
     HttpAnswer answer = std::move(next.front());
     next.pop_front();
@@ -77,10 +77,7 @@ std::string asPage(const std::string& words) {
 
 }  // namespace
 
-void StandIns::open() {
-  asked().clear(), prepared.clear();
-  stage::answerHere(ADDRESS, reply);
-}
+void StandIns::open() { stage::answerHere(ADDRESS, reply); }
 
 void StandIns::answer(const std::string& path, Answer answer) { answers()[path] = std::move(answer); }
 
@@ -104,7 +101,5 @@ void StandIns::next(const std::string& path, std::vector<HttpAnswer> answers) {
   prepared[path].assign(answers.begin(), answers.end());
 }
 
-std::vector<HttpAsked>& StandIns::asked() {
-  static std::vector<HttpAsked> all;
-  return all;
-}
+const std::vector<HttpAsked>& StandIns::asked() { return heard; }
+void StandIns::forget() { heard.clear(), prepared.clear(); }

@@ -18,8 +18,9 @@ void answer(const std::string& path, Answer answer);
 // An address that a browser can open. The stand-in's pages are served on this computer from then on.
 std::string page(const std::string& address);
 
-// For tests: what is answered next there, one after the other, before the usual; and what was asked since open().
+// For tests: what is answered next there, one after the other, before the usual; and what was asked since forget().
 void next(const std::string& path, std::vector<stage::HttpAnswer> answers);
-std::vector<stage::HttpAsked>& asked();
+const std::vector<stage::HttpAsked>& asked();
+void forget();
 
 }  // namespace StandIns

@@ -32,6 +32,11 @@ void VerifyQelm::showMask() {
   verifyPanels.setProcessText(maskTip());
   verifyPanels.showProcess(true);
 }
+// Before the game nothing is left to press meanwhile.
+void VerifyQelm::transferToMaskPanel() {
+  verifyPanels.openMaskPanel();
+  showMask();
+}
 void VerifyQelm::hideMask() { verifyPanels.showProcess(false); }
 
 void VerifyQelm::startTimer(double seconds, std::function<void()> action) {
@@ -42,7 +47,6 @@ void VerifyQelm::stopTimer() { stage::stopTimer(std::exchange(countTimer, 0)); }
 
 void VerifyQelm::startVerify() {
   verifyPanels.openMaskPanel();
-  verifyPanels.setProcessText(maskTip());
   gameVersion = javaContext.checkApkVersion(Settings::value("game.package"));
   startCheckNetwork();
 }
@@ -52,7 +56,7 @@ void VerifyQelm::startVerify() {
 void VerifyQelm::startCheckNetwork() {
   isTest = Debug::testServices;
   if (isTest || Settings::value("probe").empty()) return startPrivacyAgreement();
-  showMask();
+  transferToMaskPanel();
   NetChecker::onStatusChanged = [this](bool available) { onNetStatusChanged(available); };
   NetChecker::monitorNetwork();
   startTimer(5, [this] { onNetStatusChanged(false); });
@@ -104,7 +108,7 @@ void VerifyQelm::checkServiceVersion() {
   const std::string& address = Settings::value("version");
   if (offline || address.empty()) return afterVersionVerify();
   asksVersion = true;
-  showMask();
+  transferToMaskPanel();
   const std::string game = Settings::value("game"), now = std::to_string(DateUtils::getBJTimestamp());
   const std::string token = stage::md5("#" + game + "&" + Settings::value("version.secret") + "*" + now + "|");
   startTimer(5, [this] { openCheckVersionTipPanel(""); });

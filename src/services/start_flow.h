@@ -48,6 +48,7 @@ class VerifyQelm {
   void startTimer(double seconds, std::function<void()> action);
   void stopTimer();
   void showMask();
+  void transferToMaskPanel();
   void hideMask();
 
   VerifyTool& verifyTool;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "interface/medal_box.h"
+#include "services/facade.h"
 #include "shell/main_menu.h"
 #include "stage/log.h"
 #include "stage/store.h"
@@ -70,6 +71,7 @@ void write() {
                               {"score", SaveData::endlessBattlesScore},
                               {"title", MainMenu::title}});
   Wrapper::sendSave("medals", record);
+  VerifyTool::saveDataToService("misc", record);
   if (Options::enableStores) stage::writeStore("VDR4misc", Json::object({{"savedata", std::move(record)}}));
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/spells.h"
+#include "services/facade.h"
 #include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/store.h"
@@ -180,6 +181,7 @@ void save() {
   stage::soundVolume(sound / 100.0);
   stage::Json now = record();
   Wrapper::sendSave("options", now);
+  VerifyTool::saveDataToService("options", now);
   if (!enableStores) return;
   const stage::Json before = std::exchange(stored, now), there = stage::readStore("VDR4options")["savedata"];
   // What wasn't changed here stays as another copy of the game may have left it.

@@ -53,7 +53,7 @@ void BattleMenu::hideStats() { static_cast<HeroSheet&>(*stats).close(); }
 
 void BattleMenu::showFoeStats(Foe& foe) {
   auto& panel = static_cast<FoeStats&>(*foeStats);
-  panel.open();
+  if (!panel.visible) panel.open();  // a bubble asks twice: when it was held, and when it is let go
   panel.display(foe);
 }
 void BattleMenu::hideFoeStats() { static_cast<FoeStats&>(*foeStats).close(); }

@@ -121,9 +121,13 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
       const stage::Point at = player->middle();
       canvas.picture(art::night(theme), {1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)},
                      stage::Blend::multiply);
+      auto shine = [&](double x, double y) {
+        canvas.picture(art::torchlight(), stage::Matrix::at(x, y - 30), {}, stage::Blend::add);
+      };
       for (auto& thing : objectData)
-        if (thing && thing->plan.kind == "torch" && thing->state)
-          canvas.picture(art::torchlight(), stage::Matrix::at(thing->x, thing->y - 30), {}, stage::Blend::add);
+        if (thing && thing->plan.kind == "torch" && thing->state) shine(thing->x, thing->y);
+      if (art)
+        for (auto& fire : art->places("camp-fire")) shine(fire.x, fire.y + 14);
     }
   });
   make<Weather>(*this);

@@ -307,7 +307,7 @@ class ScreenPainter {
   }
   // A factory: lit windows to the south, skylights on the roof, chimneys, and the sign over the door.
   void works(const MapScreen::Roof& roof, const Cells& cells) {
-    int door = roof.from.x;
+    int door = (roof.from.x + roof.to.x) / 2;
     for (int x = roof.from.x; x <= roof.to.x; ++x) {
       if (!cells.count({x, roof.to.y})) door = x;
       else picture(x % 3 ? "works-front1" : "works-front2", x * W, roof.to.y * H);

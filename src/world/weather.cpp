@@ -85,7 +85,7 @@ void Weather::draw(stage::Canvas& canvas) const {
   }
   if (!Options::idleBackgrounds) return;
   const double now = double(stage::ticks());
-  drawGusts(canvas, theme, now);
+  if (!maps.isDark()) drawGusts(canvas, theme, now);
   const auto& pictures = theme.names("drifts");
   if (pictures.empty()) return;
   const double fall = theme.number("drifts down"), side = theme.number("drifts right"),
@@ -134,6 +134,7 @@ void Waves::draw(stage::Canvas& canvas) const {
   art->drawMoving(canvas, time);
   if (!Options::idleBackgrounds) return;
   drawSteam(canvas, *maps.screen, *art);
+  for (auto& fire : art->places("camp-fire")) drawSparks(canvas, theme, fire.x, fire.y - 35);
   if (!maps.isDark()) drawTrail(canvas, theme, maps.screen->trail);
   const auto& ripples = theme.names("ripples");
   auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };
@@ -143,9 +144,6 @@ void Waves::draw(stage::Canvas& canvas) const {
   for (int i = 0; i < COLUMNS * ROWS; ++i) {
     const Cell cell = Cell::at(i);
     const char shown = maps.screen->at(cell);
-    if (auto landmark = maps.screen->landmarks.find(shown);
-        landmark != maps.screen->landmarks.end() && landmark->second == "camp fire")
-      drawSparks(canvas, theme, cell.x * CELL_WIDTH + 25, cell.y * CELL_HEIGHT - 2);
     if (shown == 'o')  // marks for blocks pulse
       canvas.picture(theme.picture("goal"), stage::Matrix::at(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT),
                      {float(0.25 + 0.25 * std::sin(double(stage::ticks()) / 9 + i))}, stage::Blend::add);

@@ -410,13 +410,6 @@ void interface(const std::string& to) {
     kit::Bar::drawBar(c, kind, {x, 168, 100, 10}, part * part * part * 0.3);
     x += 110, part -= 0.16;
   }
-  x = 24;
-  for (int state = 0; state < 5; ++state) {
-    kit::Slot slot(state == 4 ? Picture() : anim::icon(25 + state * 7),
-                   state == 4 ? "" : std::to_string(8 * state + 6));
-    slot.chosen = state == 1, slot.enabled = state != 3;
-    put(std::move(slot), x, 214), x += 58;
-  }
   x = 370;
   for (auto mark : {"target", "target-over", "swap", "info", "arrow", "cursor", "stud", "next"})
     kit::draw(c, mark, x, 240), x += mark[0] == 't' ? 80 : 46;

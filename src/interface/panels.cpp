@@ -5,6 +5,7 @@
 
 #include "anim/svg.h"
 #include "stage/log.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 
 namespace kit {
@@ -189,7 +190,9 @@ Button::Button(double width, double height, std::string caption, std::string ton
     : caption(std::move(caption)), tone(std::move(tone)) {
   hitBox = {0, 0, width, height};
   onClick = [this] {
-    if (enabled && onUse) onUse();
+    if (!enabled || !onUse) return;
+    stage::playSound("press");
+    onUse();
   };
 }
 
@@ -220,29 +223,6 @@ void Button::draw(Canvas& canvas) const {
     if (double wide = stage::measureText(caption, style).width; wide > room.width)
       style.size *= 0.96 * room.width / wide;
   writeIn(canvas, room, caption, style);
-}
-
-Slot::Slot(Picture icon, std::string number, double size)
-    : icon(std::move(icon)), number(std::move(number)), size(size) {
-  hitBox = {0, 0, size, size};
-}
-
-void Slot::draw(Canvas& canvas) const {
-  bool over = enabled && onClick && pointed(*this);
-  std::string_view look = !icon                      ? "slot-empty"
-                          : !enabled                 ? "slot-off"
-                          : over && stage::pressed() ? "slot-pressed"
-                          : chosen || over           ? "slot-chosen"
-                                                     : "slot";
-  kit::draw(canvas, look, hitBox);
-  if (icon) canvas.picture(icon, Matrix::at(0, 0, size / 50, size / 50), {enabled ? 1.f : 0.45f});
-  if (number.empty()) return;
-  TextStyle style = kit::number(std::max(10.0, 13 * size / 50));
-  style.align = TextStyle::right;
-  const double top = size - 3 - style.size * 1.14;
-  if (stage::measureText(number, style).width <= size + 2) return write(canvas, size - 3, top, number, style);
-  style.align = TextStyle::centre;  // a long word, like the kind of a piece
-  writeIn(canvas, {-4, top, size + 8, style.size * 1.3}, number, style);
 }
 
 void Bar::drawBar(Canvas& canvas, std::string_view kind, const Box& box, double part, const std::string& text) {

@@ -72,19 +72,6 @@ class Button : public stage::Clip {
   void draw(stage::Canvas& canvas) const override;
 };
 
-// A cell with an icon, 50 x 50 by itself.
-class Slot : public stage::Clip {
- public:
-  explicit Slot(stage::Picture icon = {}, std::string number = {}, double size = 50);
-  stage::Picture icon;
-  std::string number;  // in the lower right corner
-  bool enabled = true, chosen = false;
-  void draw(stage::Canvas& canvas) const override;
-
- private:
-  double size;
-};
-
 // HP, MP and the like. Kinds: hp mp limit sp exp foe.
 class Bar : public stage::Clip {
  public:

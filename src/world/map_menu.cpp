@@ -206,7 +206,10 @@ class TreasureBox : public kit::Panel {
     auto& close = make<kit::Button>(22, 20, "x", "red");
     close.name = "close", close.textSize = 11;
     close.x = hitBox.width - 28, close.y = 5;
-    close.onPress = [this] { remove(); };
+    close.onPress = [this] {
+      stage::playSound("press");
+      remove();
+    };
     onPress = [] {};  // the field doesn't hear it
   }
   void script() override { pointer.watch(*this); }

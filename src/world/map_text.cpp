@@ -115,10 +115,8 @@ void MapText::NpcTalk() {
 void MapText::moreText() {
   picture = 0;
   menu.hideTreasure();
-  if (more) {
-    stage::playSound("talk");
-    return NpcData ? NpcTalk() : nextPage();
-  }
+  stage::playSound("talk");
+  if (more) return NpcData ? NpcTalk() : nextPage();
   if (std::exchange(inScene, false)) --menu.maps->busy;
   page = 0;
   NpcData = nullptr;

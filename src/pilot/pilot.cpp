@@ -328,18 +328,20 @@ void fillGauges() {
 }
 
 bool debug(Pilot& pilot, const std::string& what) {
-  static const std::map<std::string, void (*)()> switches{{"items", Debug::getItems},
-                                                          {"equips", Debug::getEquips},
-                                                          {"skills", Debug::maxSkills},
-                                                          {"AP", Debug::getAP},
-                                                          {"money", Debug::getMoney},
-                                                          {"bestiary", Debug::toggleBestiary},
-                                                          {"weakFoes", Debug::toggleWeakFoes},
-                                                          {"keyboard", [] { Options::keyboard = !Options::keyboard; }},
-                                                          {"gauges", fillGauges}};
+  static const std::map<std::string, void (*)()> switches{
+      {"items", Debug::getItems},
+      {"equips", Debug::getEquips},
+      {"skills", Debug::maxSkills},
+      {"AP", Debug::getAP},
+      {"money", Debug::getMoney},
+      {"bestiary", Debug::toggleBestiary},
+      {"weakFoes", Debug::toggleWeakFoes},
+      {"keyboard", [] { Options::keyboard = !Options::keyboard; }},
+      {"gauges", fillGauges},
+      {"numbers", [] { Debug::showNumbers = !Debug::showNumbers; }}};
   auto found = switches.find(what);
   if (found == switches.end())
-    return pilot.fail("debug items, equips, skills, AP, money, bestiary, weakFoes, keyboard or gauges");
+    return pilot.fail("debug items, equips, skills, AP, money, bestiary, weakFoes, keyboard, gauges or numbers");
   found->second();
   return true;
 }

@@ -606,7 +606,7 @@ std::shared_ptr<const Bitmap> compose(const Canvas& canvas, const Box& where) {
   for (int y = 0; y < map->height; y += 64)
     drawArea(jobs, {0, y, map->width, std::min(y + 64, map->height)}, map->pixels.data(), map->width);
   map->opaque = std::all_of(map->pixels.begin(), map->pixels.end(), [](Pixel p) { return p >> 24 == 255; });
-  return map;
+  return counted(map);
 }
 
 Screen::Screen(int width, int height) : wide(width), high(height), image(size_t(width) * size_t(height), 0xff000000) {}

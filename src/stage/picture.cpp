@@ -24,7 +24,11 @@ namespace {
 // A photograph of the whole canvas at twice its size; nothing needs to be larger.
 constexpr double mostPixels = 2000 * 1120;
 
-std::atomic<std::size_t> memoryUsed{0}, memoryMost{std::size_t(50) << 20};
+std::atomic<std::size_t> memoryUsed{0}, memoryMost{std::size_t(50) << 20}, memoryElsewhere{0};
+
+// What is left for cached bitmaps beside whole screens that others keep. Half is always theirs, or they would be drawn
+// again and again.
+std::size_t room() { return memoryMost - std::min<std::size_t>(memoryElsewhere, memoryMost / 2); }
 // All threads share one heap: else each keeps for itself what it no longer needs.
 const int heaps = mallopt(M_ARENA_MAX, 1);
 std::atomic<std::uint64_t> uses{0};
@@ -304,7 +308,7 @@ void Picture::Source::makeRoom() {
       for (auto& drawn : source->drawn) ages.push_back({drawn.used, bytes(*drawn.bitmap)});
   }
   std::sort(ages.begin(), ages.end());
-  std::size_t free = memoryUsed - std::min<std::size_t>(memoryUsed, memoryMost / 4 * 3);
+  std::size_t free = memoryUsed - std::min<std::size_t>(memoryUsed, room() / 4 * 3);
   std::uint64_t oldest = 0;
   for (auto& [used, size] : ages) {
     if (!free) break;
@@ -361,7 +365,7 @@ std::shared_ptr<const Bitmap> Picture::at(double scale) const {
     bitmap = source->draw(scale);
     source->drawn.push_back({scale, bitmap, now});
   }
-  if ((memoryUsed += bytes(*bitmap)) > memoryMost) Source::makeRoom();
+  if ((memoryUsed += bytes(*bitmap)) > room()) Source::makeRoom();
   return bitmap;
 }
 
@@ -392,12 +396,17 @@ std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, do
   if (!rsvg_handle_render_document(handle.get(), cairo, &view, nullptr)) log("a drawing can't be drawn");
   cairo_destroy(cairo);
   cairo_surface_destroy(surface);
-  return map;
+  return counted(map);
 }
 
 void pictureMemory(std::size_t most) {
   memoryMost = most;
-  if (memoryUsed > most) Picture::Source::makeRoom();
+  if (memoryUsed > room()) Picture::Source::makeRoom();
+}
+
+std::shared_ptr<const Bitmap> counted(std::shared_ptr<Bitmap> kept) {
+  memoryElsewhere += bytes(*kept);
+  return {kept.get(), [kept](const Bitmap*) { memoryElsewhere -= bytes(*kept); }};
 }
 
 namespace {

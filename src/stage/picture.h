@@ -52,6 +52,8 @@ std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, do
 
 // Bitmaps not used for a while are dropped beyond this many bytes.
 void pictureMemory(std::size_t most);
+// One that somebody keeps by himself takes its share of them, as long as he does.
+std::shared_ptr<const Bitmap> counted(std::shared_ptr<Bitmap> kept);
 // Draws on a worker thread what will be needed soon.
 void drawAhead(std::function<void()> work);
 // Draws before all that what is missing on the screen. Answers whether it was done in this time.

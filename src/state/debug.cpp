@@ -1,11 +1,18 @@
 #include "state/debug.h"
 
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/player.h"
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
+#include "interface/panels.h"
+#include "stage/stage.h"
 #include "stage/window.h"
 #include "state/game.h"
 #include "state/options.h"
@@ -13,9 +20,63 @@
 #include "world/field_state.h"
 
 namespace Debug {
+namespace {
+
+int megabytes() {
+  long pages = 0;
+  std::ifstream("/proc/self/statm") >> pages >> pages;  // the second is what lies in memory
+  return int(pages * sysconf(_SC_PAGESIZE) >> 20);
+}
+
+class Frame : public stage::Clip {
+ public:
+  Frame() : Clip("frame") {
+    x = -stage::areaX, y = -stage::areaY;
+    auto& button = make<kit::Button>(70, 26, "debug", "grey");
+    button.name = "debugButton";
+    button.x = 8, button.y = 76;
+    button.onUse = debug;
+  }
+  void show(int clips) {
+    busy = clips;
+    if (++ticks % stage::ticksPerSecond) return;
+    const auto now = std::chrono::steady_clock::now();
+    const double passed = std::chrono::duration<double>(now - std::exchange(before, now)).count();
+    fps = std::min(stage::ticksPerSecond, int(stage::ticksPerSecond / passed + 1));
+    memory = megabytes();
+  }
+  void draw(stage::Canvas& canvas) const override {
+    auto style = kit::number(13);
+    double down = 8;
+    for (auto& line : {std::to_string(fps) + " FPS", std::to_string(memory) + " MB", std::to_string(busy) + " busy"})
+      kit::write(canvas, 10, down, line, style), down += 20;
+    kit::write(canvas, 10, 108, children, style);
+  }
+  std::string children;
+
+ private:
+  int ticks = 0, fps = 0, memory = megabytes(), busy = 0;
+  std::chrono::steady_clock::time_point before = std::chrono::steady_clock::now();
+};
+
+stage::Link<Frame> frame;
+
+}  // namespace
 
 void display() {
-  if (Game::mode == Game::BATTLE && Battle::stage) Battle::stage->checkBusy();
+  const bool fight = Game::mode == Game::BATTLE && Battle::stage;
+  const int busy = fight ? Battle::stage->checkBusy() : 0;
+  if (frame && (!fight || !showNumbers)) frame->remove();
+  if (!fight || !showNumbers) return;
+  if (!frame) frame = stage::root().make<Frame>();
+  frame->show(busy);
+}
+
+void debug() {
+  if (!frame || !Battle::stage) return;
+  frame->children = "STAGE CHILDREN: ";
+  int index = 0;
+  for (auto& child : Battle::stage->children()) frame->children += "\n" + std::to_string(index++) + "  " + child->name;
 }
 
 void setLevel(int levels, Player& hero) {

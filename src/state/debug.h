@@ -15,10 +15,12 @@ inline bool skipBattles = false;     // touching a foe beats it
 inline bool trailerMode = false;     // no medals, no menu while somebody acts
 inline bool noMusic = false;
 inline bool testServices = false;  // the start doesn't ask for a network, and a version check that fails can be skipped
+inline bool showNumbers = false;                  // over the battle: frames a second, megabytes, busy clips
 inline bool& allSpells = Spells::debugAllSpells;  // skills keep their levels when a game begins
 inline bool weakFoes = false;                     // three health points each
 
-void display();  // once a tick: the pump of the battle, and the numbers of the overlay
+void display();  // once a tick: the pump of the battle, and the numbers over it
+void debug();    // lists what is on the battle's stage beside them
 void setLevel(int levels, Player& hero);
 void getWarps(), getParty(), getItems(), getEquips(), maxEquips(), maxSkills(), getLevel(), getAP(), getMoney();
 void toggleWalkThrough(), toggleBestiary(), toggleSpeed(), toggleWeakFoes(), fullScreen();

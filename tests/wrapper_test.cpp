@@ -9,14 +9,19 @@
 #include <sstream>
 
 #include "another_process.h"
+#include "menus/save_menu.h"
+#include "pilot/pilot.h"
 #include "save/record.h"
 #include "save/save_data.h"
 #include "shell/main.h"
 #include "stage/channel.h"
 #include "stage/stage.h"
 #include "stage/store.h"
+#include "state/game.h"
 #include "state/medals.h"
 #include "state/options.h"
+#include "world/map_menu.h"
+#include "world/maps.h"
 
 using stage::Json;
 
@@ -132,7 +137,64 @@ TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
   EXPECT_FALSE(arrives("file2"));
 }
 
-// The other side: notes what it hears, and puts files together.
+// Whoever keeps the saves elsewhere waits until they are safe, and finds them again on another evening.
+TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
+  pilot::Pilot player;
+  auto play = [&](const std::string& script) { EXPECT_TRUE(player.run(script)) << script << ": " << player.error; };
+  // Ticks as slowly as others answer.
+  auto wait = [](auto happened) {
+    for (int tick = 0; tick < 400 && !happened(); ++tick) usleep(5000), stage::tick();
+    return happened();
+  };
+  auto wrapper = std::make_unique<AnotherProcess>("wrapper");
+  ASSERT_TRUE(tickUntil([] { return count("ready") == 1; }));
+  Options::enableStores = false;
+  Wrapper::open();
+  ASSERT_TRUE(tickUntil([] { return Wrapper::connected; }));
+  Wrapper::startGame();
+  Options::difficulty = Options::EPIC, Options::save();
+  play("map 33\nread\nwait 20\ndebug money\npress mapMenu.strip.save\nwait 2");
+  stage::root().find("saveMenu.slot2")->onPress();
+  EXPECT_TRUE(SaveMenu::busy);
+  EXPECT_FALSE(stage::root().find("slot2"));
+  Game::maps->menu.closeMenus();  // not now
+  EXPECT_TRUE(wait([] { return !SaveMenu::busy; }));
+  EXPECT_TRUE(stage::root().find("slot2.d"));
+
+  // Another evening.
+  SaveData::saveDataList = {};
+  Options::difficulty = Options::EASY, setLanguage(SPANISH);
+  stage::clear();
+  Main::initMore();
+  play("press continue\nwait 14");
+  EXPECT_TRUE(stage::root().find("mainMenu.loading2"));
+  ASSERT_TRUE(wait([] { return stage::root().find("slot2.d"); }));
+  EXPECT_EQ(Options::difficulty, Options::EPIC);
+  EXPECT_EQ(language(), SPANISH);  // what the player has just chosen stays
+  play("wait 14\npress slot2\nwait 30\nexpect Maps.screen=33\nexpect SaveData.money=100200");
+
+  // Nobody answers any more: the game goes on, and the old save counts.
+  wrapper.reset();
+  play("debug money\npress mapMenu.strip.save\nwait 2\npress slot2\nwait 2\npress question.yes");
+  EXPECT_TRUE(wait([] { return !SaveMenu::busy; }));
+  play("press question.ok\nwait 2");
+  EXPECT_EQ(SaveData::savedGame("file2")["misc"].at(2).whole(), 100200);
+  Options::enableStores = true;
+  SaveData::saveDataList = {};
+}
+
+TEST_F(WrapperTest, KeepsOptionsTogetherWithTheGame) {
+  AnotherProcess wrapper("wrapper");
+  ASSERT_TRUE(tickUntil([] { return count("ready") == 1; }));
+  Wrapper::open();
+  ASSERT_TRUE(tickUntil([] { return Wrapper::connected; }));
+  Options::difficulty = Options::EPIC, Options::save();
+  Options::difficulty = Options::EASY;
+  Options::load();
+  EXPECT_EQ(Options::difficulty, Options::EPIC);
+}
+
+// The other side: notes what it hears, puts files together, and gives them back.
 const Part wrapper("wrapper", [] {
   unlink(heard.c_str());
   std::map<std::string, std::string> files;
@@ -140,6 +202,12 @@ const Part wrapper("wrapper", [] {
   stage::Channel channel("app#Valdrune4:VDR4toWrapper", [&](const std::string& name, const Json& said) {
     if (name == "traceLog") notes << said.at(0).text() << std::endl;
     if (name == "unlockMedal") notes << name << ' ' << said.at(0).text() << std::endl;
+    if (name == "loadAllFiles" && !files.empty()) {
+      for (auto& [file, text] : files)
+        for (int index : {0, -1})
+          stage::sendMessage("VDR4toGame", "meowToStore", Json::array({index ? "" : text, file, index}));
+      stage::sendMessage("VDR4toGame", "confirmLoad");
+    }
     if (name != "saveToMeow") return;
     const std::string file = said.at(0).text();
     if (said.at(2).whole() == 0) files[file].clear();

@@ -222,6 +222,7 @@ void init() {
   for (auto* spell : ALL_SPELLS) {
     spell->uses = 0;
     if (!debugAllSpells || spell->startLevel) spell->level = spell->startLevel;
+    if (!debugAllSpells) spell->owned = true;
   }
   for (auto& hero : Heroes::records())
     if (auto* kit = Heroes::kits[hero.number - 1]; kit && hero.firstBonusSpell)

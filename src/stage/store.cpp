@@ -183,7 +183,7 @@ void finishStores() {
 void storeFolder(const std::string& folder) {
   finishStores();
   std::lock_guard guard(shelf().lock);
-  shelf().folder = folder, shelf().sound.clear();
+  shelf().folder = folder, shelf().sound.clear(), shelf().putAside.clear();
 }
 
 const std::string& storeFolder() {

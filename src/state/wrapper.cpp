@@ -172,7 +172,7 @@ void open() {
   if (!Options::applicationFeatures) return;
   receiver = std::make_unique<stage::Channel>(fromWrapper, received);
   messagesEnabled = starting = true;
-  connected = filesRequested = filesComplete = false;
+  connected = filesRequested = filesComplete = overwriting = false;
   failures = 0;
   sendMessage("loadOptions");
   stage::onLog([](const std::string& line) {

@@ -181,8 +181,8 @@ TEST_F(BattleMenuTest, ListsOfferWhatCanBeDone) {
   EXPECT_FALSE(enabled(Spells::flee));
 
   // Without a full gauge an attack asks for its target at once; with one, for the kind of attack.
-  press("commandMenu.attack");
-  EXPECT_TRUE(shown("onFoe0"));
+  run("double battleMenu.commandMenu.attack");
+  EXPECT_TRUE(shown("onFoe0")) << "the way back lies where the button was";
   press("commandMenu.cancel");
   hero().skillsLimit[1]->level = 1;
   hero().limit = 100;

@@ -11,6 +11,7 @@
 #include "data/spells.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
+#include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
 #include "world/map_menu.h"
@@ -53,6 +54,7 @@ void BattleMenu::hideSkillMenus() {
 
 void BattleMenu::openList(IconPanel& panel) {
   panel.open();
+  stage::settle();  // a double click doesn't close it again
   giveWay(panel.x + panel.hitBox.x + panel.hitBox.width);
 }
 

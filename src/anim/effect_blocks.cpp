@@ -154,6 +154,7 @@ struct Brush : EffectBrush {
   double u() const { return frame / length; }
   // Where it is now, if it comes from somewhere else.
   Point here() const {
+    if (line.goal) return between(at, *line.goal, speeding(u()));
     if (!line.starts) return at;
     return between({at.x + line.start.by.x * size, at.y + line.start.by.y * size}, at, line.still ? u() : soft(u()));
   }

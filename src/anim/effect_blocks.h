@@ -53,8 +53,9 @@ struct EffectArt::Line {
   const EffectShape *shape = nullptr, *spark = nullptr;
   stage::Colour colour;  // of what has no shape
   EffectPlace at, start;
-  bool starts = false;  // `from` is given
-  bool feet = false;    // it stands on the ground
+  bool starts = false;               // `from` is given
+  std::optional<stage::Point> goal;  // a spot to which all of them go
+  bool feet = false;                 // it stands on the ground
 
   // As effects.txt explains them.
   double size = 1, sizeTo = 1, turn = 0, turnTo = 0, alpha = 1, alphaTo = 1;

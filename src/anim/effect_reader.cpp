@@ -115,6 +115,8 @@ void set(Line& line, const data::Piece& key, const data::Piece& value) {
     line.*(*number) = value.number();
   } else if (key == "from") {
     line.start = place(value), line.starts = true;
+  } else if (key == "to") {
+    line.goal = place(value).by;
   } else if (key == "pose") {
     line.pose = value.text;
     if (!rowsOf(line.pose)) value.wrong("no such pose");

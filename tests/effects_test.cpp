@@ -1,15 +1,22 @@
 // Spell effects as pictures: there is something to see whenever something lands, and nothing stays behind.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "anim/effect_art.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
+#include "battle/foe.h"
+#include "battle/player.h"
+#include "battle/target_mc.h"
+#include "battle/ui/battle_menu.h"
 #include "battle/ui/screen_shake.h"
 #include "data/clips.h"
 #include "data/reader.h"
+#include "in_battle.h"
 #include "stage/log.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 
 namespace {
@@ -54,6 +61,27 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
     }
   EXPECT_EQ(data::mistakes(), std::vector<std::string>());
   EXPECT_EQ(stage::logCount(), before);
+}
+
+class Strokes : public InBattle {};
+
+TEST_F(Strokes, areSeenAndHeardWhileTheyLast) {
+  run("party Zari:20\nbattle SlimeGreen:20\nwait 200\nread");
+  TargetMC& zari = *Battle::players[0]->graphic;
+  Battle::selectedTarget = Battle::foes[0];
+  auto after = [&](int ticks) {
+    while (ticks--) stage::tick();
+    return Battle::stage->find("move") != nullptr;
+  };
+  zari.animate("cleaver");
+  EXPECT_TRUE(after(1));
+  zari.go(1360);
+  stage::soundsPlayed();
+  EXPECT_TRUE(after(4));
+  const auto heard = stage::soundsPlayed();
+  EXPECT_EQ(std::count(heard.begin(), heard.end(), "explosion"), 1);
+  zari.animate("hit");
+  EXPECT_FALSE(after(1)) << "whoever is hit strikes no more";
 }
 
 // However a shake was interrupted, the stage comes to rest where it was.

@@ -19,7 +19,7 @@ struct EffectScene {
   struct Body {
     stage::Point foot, middle, head;
     std::optional<stage::Point> mouth{};  // or hand or barrel: what leaves it begins there
-    Figure figure{};                      // as it is dressed now, and as large as it stands there
+    Figure figure{}, rider{};             // as it is dressed now, and as large as it stands there
     double scale = 1;
     std::string hat{};
     double size() const { return foot.y - head.y; }

@@ -681,33 +681,36 @@ void drawHat(Canvas& canvas, const std::string& look) {
 // A creature or hero: each line is one thing that it does on its way from one place to the next.
 void body(Brush& b) {
   const Line& l = b.line;
+  const bool asHeIs = l.who != Line::figureItself;
   const EffectScene::Body& who = l.who == Line::caster || !b.who ? b.scene.caster : *b.who;
-  Figure figure = l.who != Line::figureItself ? who.figure
-                  : l.hero                    ? b.scene.heroes[std::size_t(l.hero - 1)]
-                                              : l.figure;
+  Figure figure = asHeIs ? who.figure : l.hero ? b.scene.heroes[std::size_t(l.hero - 1)] : l.figure;
   if (!l.creature.empty()) figure = effectFigure(l.creature, b.scene.variant);
   if (!l.holds.empty()) figure.wear(l.slot, l.holds);
   if (!figure) return;
-  double s = between(l.size, l.sizeTo, b.u()) * (l.who != Line::figureItself ? who.scale : 1);
+  double s = between(l.size, l.sizeTo, b.u()) * (asHeIs ? who.scale : 1);
   if (figure.facing() < 0) s = -s;
   if (l.flip) s = -s;
   stage::Tint tint;
   tint.alpha = float(std::clamp((l.in ? (b.frame + 1) / l.in : 1) * 1.0, 0.0, 1.0) *
                      (l.out ? std::min(1.0, (b.length - b.frame) / l.out) : 1) * l.alpha);
-  double way = l.pose == "walk" ? std::fmod(b.frame / 7, 2) : b.u();
+  if (l.dye > 0) tint.to = l.colour, tint.share = float(l.dye);
   Point p = b.here();
   if (l.far) p.y -= l.far * 4 * b.u() * (1 - b.u());
   if (l.bob) p.y += 6 * sine(b.frame / 30);
-  if (l.dye > 0) tint.to = l.colour, tint.share = float(l.dye);
+  const double way = l.stiff ? 0.4 : l.pose == "walk" ? std::fmod(b.frame / 7, 2) : std::min(1.0, b.u());
+  const double now = l.stiff ? 0 : b.scene.seed % 100 + l.from + b.frame;
+  const Pose pose = l.pose.empty() ? Pose{} : Pose{l.pose, way};
   b.canvas.push(Matrix::at(p.x, p.y, s * l.wide, std::abs(s) * l.high, between(l.turn, l.turnTo, l.turns ? b.u() : 0)),
                 tint);
-  if (l.who == Line::hat) drawHat(b.canvas, who.hat);
-  else if (l.stiff) figure.draw(b.canvas, 0, {l.pose, 0.4});
-  else
-    figure.draw(b.canvas, b.scene.seed % 100 + l.from + b.frame,
-                l.pose.empty() ? Pose{} : Pose{l.pose, std::min(way, l.pose == "walk" ? 2 : 1.0)});
+  if (l.who == Line::hat) {
+    drawHat(b.canvas, who.hat);
+  } else {
+    figure.draw(b.canvas, now, pose);
+    if (asHeIs && who.rider) who.rider.draw(b.canvas, now, pose);
+  }
   b.canvas.pop();
 }
+
 // ---------------------------------------------------------------- the table
 
 template <void (*block)(Brush&)>

@@ -19,7 +19,8 @@ class BodyView {
   // Where its foot is seen on the battle stage, wherever the rules have it meanwhile.
   stage::Point seenAt(const TargetMC& clip);
   double front(const TargetMC& clip);
-  const anim::Figure& dressed(const TargetMC& clip) { return dress(clip), figure; }
+  // What is seen now, and who rides on it.
+  std::pair<anim::Figure, anim::Figure> dressed(const TargetMC& clip) { return dress(clip), std::pair(figure, rider); }
   static bool strikesFromAfar(const TargetMC& clip);  // in what it does now
   static constexpr double catches = 0.25;  // the part of the motion until food that was thrown is in the hand
 

@@ -1,6 +1,7 @@
 #include "battle/target_mc.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "anim/anchors.h"
@@ -171,7 +172,9 @@ void TargetMC::show(Mark& mark, const std::string& effect) {
 
 anim::EffectScene::Body TargetMC::body(bool mirrored) const {
   auto there = [&](int anchor) { return stage::Point{mirrored ? 700 - getX(anchor) : getX(anchor), getY(anchor)}; };
-  anim::EffectScene::Body body{there(1), there(2), there(4), there(5), view.dressed(*this), std::abs(scaleY), {}};
+  anim::EffectScene::Body body{there(1), there(2), there(4), there(5)};
+  std::tie(body.figure, body.rider) = view.dressed(*this);
+  body.scale = std::abs(scaleY);
   if (playerNo && !zombieMode)
     for (auto& [slot, look] : clothesOf(playerNo))
       if (slot == "hat") body.hat = look;

@@ -119,6 +119,8 @@ class ItemsPage::Row : public stage::Clip {
     const Stats::Id stat = raises(booster);
     canvas.picture(anim::mark(value(stat)), Matrix::at(71, 8, 0.5, 0.5));
     auto grows = [&](double y, const std::string& now, const std::string& gain) {
+      const double wide = stage::measureText(now + "  +" + gain, style).width;
+      if (over && wide > 136) style.size *= 136 / wide;
       style.colour = kit::text;
       kit::write(canvas, 102, y, now, style);
       style.colour = kit::good;

@@ -1,6 +1,8 @@
 // The field: small screens of our own, played with keys and clicks as a player would.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "battle/player.h"
 #include "data/items.h"
 #include "pilot/auto_player.h"
@@ -268,15 +270,25 @@ TEST_F(Field, ACatTakesOneToTheJunctionAndBack) {
   play("walk 3 3\nuntil Maps.screen=13 200\nwait 30\nexpect Maps.busy=0\nexpect Maps.x=8\nexpect Maps.y=3");
 }
 
-// Whoever lays out a screen learns here that something on it can't be built.
+// Whoever lays out a screen learns here that something on it can't be built, or is hidden so well that the pointer
+// doesn't meet it: a thing of use, or a cell that one could walk to. Foes may stand before what they guard.
 TEST_F(Field, EveryScreenCanBeEntered) {
   Screens::clear();
   Debug::showCutscenes = false;
   for (auto& [number, screen] : Screens::all()) {
+    for (auto& thing : screen.things)
+      if (thing.kind == "foe") FieldState::foeData[number][thing.number] = FieldState::DONE;
     play("map " + std::to_string(number));
-    EXPECT_EQ(Game::maps->screenNo(), number);
+    const Maps& field = *Game::maps;
+    EXPECT_EQ(field.screenNo(), number);
     stage::Canvas canvas;
     stage::draw(canvas);
+    std::set<Cell> met;
+    for (double x = 2.5; x < 700; x += 5)
+      for (double y = 2.5; y < 400; y += 5) met.insert(field.meant({x, y}));
+    for (int i = 0; i < COLUMNS * ROWS; ++i)
+      if (const Cell cell = Cell::at(i); !screen.blocks(cell) && !met.count(cell))
+        ADD_FAILURE() << "screen " << number << ": nobody can press " << cell.x << ' ' << cell.y;
   }
   Debug::showCutscenes = true;
 }

@@ -48,11 +48,12 @@ void drawBubble(stage::Canvas& canvas, const stage::Picture& picture, const std:
   canvas.pop();
 }
 
-stage::Box bodyOf(const anim::Figure& figure, double size) {
-  if (!figure) return {};
+// Round, since between hat and arms one sees what is behind.
+bool covers(const anim::Figure& figure, double size, stage::Point at) {
+  if (!figure || (at.y > -CELL_HEIGHT && std::abs(at.x) > 0.8 * CELL_WIDTH)) return false;
   const stage::Box all = figure.box();
-  return {(all.x + 0.14 * all.width) * size, (all.y + 0.06 * all.height) * size, 0.72 * all.width * size,
-          0.94 * all.height * size};
+  const double wide = all.width / 2, high = all.height / 2;
+  return std::hypot((at.x / size - all.x - wide) / wide, (at.y / size - all.y - high) / high) < 0.85;
 }
 
 MapThing::MapThing(Maps& maps, const MapScreen::Thing& plan)

@@ -70,8 +70,8 @@ class MapThing : public stage::Clip {
   virtual void obey(bool holds) { (void)holds; }
 
   void draw(stage::Canvas& canvas) const override;
-  // What one sees of it, from its foot: whoever presses there means it.
-  virtual stage::Box looks() const { return picture ? picture.box() : stage::Box(); }
+  // Whether one sees it at this point, told from its foot: whoever presses there means it.
+  virtual bool covers(stage::Point at) const { return picture && picture.box().contains(at); }
 
  protected:
   void show(const std::string& name);  // a picture of the theme
@@ -84,8 +84,8 @@ class MapThing : public stage::Clip {
 
 std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan);
 
-// Whoever presses between arm and hat of a figure means what is behind it.
-stage::Box bodyOf(const anim::Figure& figure, double size);
+// The same for figures. Beside their feet the ground begins, however far their arms reach.
+bool covers(const anim::Figure& figure, double size, stage::Point at);
 
 // A round white bubble with a picture (50 x 50), or a sign: "!", "...". Its tail points at its place.
 void drawBubble(stage::Canvas& canvas, const stage::Picture& picture, const std::string& sign = {});

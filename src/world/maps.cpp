@@ -512,7 +512,7 @@ Cell Maps::meant(stage::Point at) const {
   if (!cell.inside()) return cell;
   for (auto clip = things->children().rbegin(); clip != things->children().rend(); ++clip) {
     auto* thing = dynamic_cast<const MapThing*>(clip->get());
-    if (!thing || !thing->visible || !thing->looks().contains({at.x - thing->x, at.y - thing->y})) continue;
+    if (!thing || !thing->visible || !thing->covers({at.x - thing->x, at.y - thing->y})) continue;
     const int tile = tileAt(thing->cell);
     const Cell before = thing->cell + stepTo(DOWN);
     if (tile == PERSON && tileAt(before) == COUNTER) return before;  // shops are kept over the counter

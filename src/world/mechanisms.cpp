@@ -118,10 +118,9 @@ void Pedestal::use(MapPlayer& hero) {
 }
 
 // What lies on it stands in the cell behind.
-stage::Box Pedestal::looks() const {
-  stage::Box box = MapThing::looks();
-  if (state && item) box.height += box.y + 61, box.y = -61;
-  return box;
+bool Pedestal::covers(stage::Point at) const {
+  constexpr stage::Box goods{-17, -61, 34, 34};
+  return MapThing::covers(at) || (state && item && goods.contains(at));
 }
 
 void Pedestal::draw(stage::Canvas& canvas) const {

@@ -1,4 +1,6 @@
 // Townsfolk, their counters, and what can be read or happens where one steps.
+#include <algorithm>
+
 #include "battle/player.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
@@ -54,15 +56,17 @@ void ShopCounter::use(MapPlayer& hero) {
   maps.menu.showShop(std::string(plan.word(0)), keeper ? std::string(keeper->word(0)) : "");
 }
 
-// A board stands behind the cell where it is read. Where a landmark does, it is the whole of that.
+// A board stands behind the cell where it is read. Where a landmark does, it is the whole of that, without its shine.
 Sign::Sign(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), face(plan.says("face")) {
   const Cell there = face ? cell : cell + stepTo(UP);
   const auto landmark = maps.screen->landmarks.find(maps.screen->at(there));
   const bool isBoard = landmark == maps.screen->landmarks.end();
   if (isBoard && maps.screen->at(there) != 'S') return;
-  const stage::Point foot = isBoard ? footOf({there}) : footOf(maps.screen->landmark(there));
-  board = Theme::find(maps.screen->theme).picture(isBoard ? "sign" : landmark->second).box();
-  board.x += foot.x - x, board.y += foot.y - y;
+  const auto cells = isBoard ? std::vector{there} : maps.screen->landmark(there);
+  const stage::Point foot = footOf(cells);
+  const int left = std::min_element(cells.begin(), cells.end())->x * CELL_WIDTH;
+  const double top = Theme::find(maps.screen->theme).picture(isBoard ? "sign" : landmark->second).box().y;
+  board = {left - x, foot.y + top - y, 2 * (foot.x - left), CELL_HEIGHT - FOOT - top};
 }
 
 void Sign::talk(MapPlayer&) {

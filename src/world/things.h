@@ -45,7 +45,7 @@ class Chest : public MapThing {
   void obey(bool holds) override;
   void script() override;
   void draw(stage::Canvas& canvas) const override;
-  stage::Box looks() const override { return secret ? stage::Box() : MapThing::looks(); }
+  bool covers(stage::Point at) const override { return !secret && MapThing::covers(at); }
 
  private:
   enum { HIDDEN = -1, CLOSED, OPENED };
@@ -83,7 +83,7 @@ class Pedestal : public MapThing {
   void place() override;
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  stage::Box looks() const override;
+  bool covers(stage::Point at) const override;
 
  private:
   const int id;
@@ -121,7 +121,7 @@ class Animal : public MapThing {  // chickens and pigs
   void place() override { tile(::ANIMAL); }
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  stage::Box looks() const override { return bodyOf(figure, FIGURE_SIZE); }
+  bool covers(stage::Point at) const override { return ::covers(figure, FIGURE_SIZE, at); }
 
  private:
   anim::Figure figure;
@@ -134,7 +134,7 @@ class HealingBunny : public MapThing {
   void place() override { tile(HELPER); }
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  stage::Box looks() const override { return bodyOf(figure, FIGURE_SIZE); }
+  bool covers(stage::Point at) const override { return ::covers(figure, FIGURE_SIZE, at); }
 
  private:
   anim::Figure figure;
@@ -146,7 +146,7 @@ class WarpCat : public MapThing {
   void place() override;
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  stage::Box looks() const override { return bodyOf(figure, FIGURE_SIZE); }
+  bool covers(stage::Point at) const override { return ::covers(figure, FIGURE_SIZE, at); }
 
  private:
   anim::Figure figure;
@@ -163,7 +163,7 @@ class MapFoe : public MapThing {
   void use(MapPlayer& hero) override;
   void arrive(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  stage::Box looks() const override { return bodyOf(figure, size); }
+  bool covers(stage::Point at) const override { return ::covers(figure, size, at); }
 
  private:
   void fight(MapPlayer& hero);
@@ -185,7 +185,7 @@ class Townsperson : public MapThing {
   bool speaks(bool faced) const override { return faced; }
   void talk(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  stage::Box looks() const override { return bodyOf(figure, FIGURE_SIZE); }
+  bool covers(stage::Point at) const override { return ::covers(figure, FIGURE_SIZE, at); }
 
  private:
   void turn(const std::string& side);
@@ -208,7 +208,7 @@ class Sign : public MapThing {
   void place() override { tile(face ? FACED_SIGN : SIGN_SPOT); }
   bool speaks(bool faced) const override { return faced == face; }
   void talk(MapPlayer& hero) override;
-  stage::Box looks() const override { return board; }
+  bool covers(stage::Point at) const override { return board.contains(at); }
 
  private:
   const bool face;  // the thing itself is looked at, from beside it

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <map>
 
 #include "stage/stage.h"
 #include "state/options.h"
@@ -33,10 +32,8 @@ void drawSteam(stage::Canvas& canvas, const MapScreen& screen, const ScreenArt& 
     }
 }
 
-}  // namespace
-
 // One after the other, as if somebody had just gone there.
-static void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vector<Cell>& trail) {
+void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vector<Cell>& trail) {
   constexpr long beat = 13, length = 26;
   const long now = stage::ticks() % (long(trail.size()) * beat + 120);
   for (std::size_t i = 0; i < trail.size(); ++i) {
@@ -50,7 +47,7 @@ static void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vect
 }
 
 // Now and then a gust goes by: a line that draws itself across the field and is gone.
-static void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
+void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
   const auto& kinds = theme.names("gusts");
   constexpr double length = 75;
   for (std::size_t i = 0; i < kinds.size(); ++i) {
@@ -72,20 +69,15 @@ static void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
   }
 }
 
-void Weather::draw(stage::Canvas& canvas) const {
-  if (!maps.screen) return;
-  const Theme& theme = Theme::find(maps.screen->theme);
-  if (maps.isDark() && maps.player) {  // the prints shine in it, but not on whoever steps on them
-    const stage::Point hero = maps.player->middle();
-    for (auto* side : {"paws-left", "paws-right", "paws-up", "paws-down"})
-      for (auto& at : ScreenArt::of(*maps.screen)->places(side))
-        canvas.picture(theme.picture(side), stage::Matrix::at(at.x, at.y),
-                       {float(std::clamp((std::hypot(at.x - hero.x, at.y - hero.y) - 60) / 90, 0.0, 0.6))});
-    if (Options::idleBackgrounds) drawTrail(canvas, theme, maps.screen->trail);
-  }
-  if (!Options::idleBackgrounds) return;
-  const double now = double(stage::ticks());
-  if (!maps.isDark()) drawGusts(canvas, theme, now);
+// Prints shine in the dark, but not on whoever steps on them.
+void drawShine(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, stage::Point hero) {
+  for (auto* side : {"paws-left", "paws-right", "paws-up", "paws-down"})
+    for (auto& at : art.places(side))
+      canvas.picture(theme.picture(side), stage::Matrix::at(at.x, at.y),
+                     {float(std::clamp((std::hypot(at.x - hero.x, at.y - hero.y) - 60) / 90, 0.0, 0.6))});
+}
+
+void drawDrift(stage::Canvas& canvas, const Theme& theme, double now) {
   const auto& pictures = theme.names("drifts");
   if (pictures.empty()) return;
   const double fall = theme.number("drifts down"), side = theme.number("drifts right"),
@@ -102,18 +94,8 @@ void Weather::draw(stage::Canvas& canvas) const {
   }
 }
 
-void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y) {
-  if (!Options::idleBackgrounds) return;
-  for (int i = 0; i < 3; ++i) {
-    const double age = std::fmod(double(stage::ticks()) / 34 + i / 3.0 + x * 0.37, 1), size = 1.1 - 0.6 * age;
-    canvas.picture(theme.picture("ember"),
-                   stage::Matrix::at(x + std::sin(age * 7 + i * 2 + x) * 5, y - 26 * age, size, size),
-                   {float(1 - age * age)});
-  }
-}
-
 // Far below the land.
-static void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, double now) {
+void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, double now) {
   const auto& kinds = theme.names("clouds");
   if (kinds.empty()) return;
   for (int i = 0; i < 7; ++i) {
@@ -123,6 +105,57 @@ static void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenAr
                    stage::Matrix::at(x, 20 + i * 61 % 400, size, size), {0.75f});
   }
   art.land.draw(canvas);
+}
+
+void drawWater(stage::Canvas& canvas, const Theme& theme, const MapScreen& screen) {
+  const auto& ripples = theme.names("ripples");
+  auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };
+  const bool boils = known("bubble"), open = !boils && !known("ripple1");  // the sky lies below
+  const stage::Picture picture = theme.picture(boils ? "bubble" : "ripple1");
+  constexpr long beat = 57;
+  for (int i = 0; i < COLUMNS * ROWS; ++i) {
+    const Cell cell = Cell::at(i);
+    const char shown = screen.at(cell);
+    if (shown == 'o')  // marks for blocks pulse
+      canvas.picture(theme.picture("goal"), stage::Matrix::at(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT),
+                     {float(0.25 + 0.25 * std::sin(double(stage::ticks()) / 9 + i))}, stage::Blend::add);
+    if (shown != '~' || open) continue;
+    // Each time at another place, and only in some of the cells.
+    const long now = stage::ticks() + i * 37;
+    const auto draw = std::uint32_t(now / beat * 2654435761u + std::uint32_t(i) * 40503u) >> 8;
+    if (draw % 5 > 1) continue;
+    const double age = double(now % beat) / beat;
+    const double x = cell.x * CELL_WIDTH + 17 + draw / 5 % 17,
+                 y = cell.y * CELL_HEIGHT + (screen.at(cell + stepTo(UP)) == '~' ? 15 : 23) + draw / 85 % 11;
+    if (!boils)
+      canvas.picture(picture, stage::Matrix::at(x + 6 * age, y, 0.6 + 0.5 * age, 1), {float(std::sin(age * M_PI))});
+    else if (const double size = age < 0.8 ? 0.3 + 1.3 * age : 1.8; age < 0.9)
+      canvas.picture(picture, stage::Matrix::at(x, y - 3 * age, size, size), {age < 0.8 ? 1.f : 0.4f});
+  }
+}
+
+}  // namespace
+
+void Weather::draw(stage::Canvas& canvas) const {
+  if (!maps.screen) return;
+  const Theme& theme = Theme::find(maps.screen->theme);
+  const bool dark = maps.isDark();
+  if (dark && maps.player) drawShine(canvas, theme, *ScreenArt::of(*maps.screen), maps.player->middle());
+  if (!Options::idleBackgrounds) return;
+  const double now = double(stage::ticks());
+  if (dark) drawTrail(canvas, theme, maps.screen->trail);
+  else drawGusts(canvas, theme, now);
+  drawDrift(canvas, theme, now);
+}
+
+void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y) {
+  if (!Options::idleBackgrounds) return;
+  for (int i = 0; i < 3; ++i) {
+    const double age = std::fmod(double(stage::ticks()) / 34 + i / 3.0 + x * 0.37, 1), size = 1.1 - 0.6 * age;
+    canvas.picture(theme.picture("ember"),
+                   stage::Matrix::at(x + std::sin(age * 7 + i * 2 + x) * 5, y - 26 * age, size, size),
+                   {float(1 - age * age)});
+  }
 }
 
 void Waves::draw(stage::Canvas& canvas) const {
@@ -136,28 +169,5 @@ void Waves::draw(stage::Canvas& canvas) const {
   drawSteam(canvas, *maps.screen, *art);
   for (auto& fire : art->places("camp-fire")) drawSparks(canvas, theme, fire.x, fire.y - 35);
   if (!maps.isDark()) drawTrail(canvas, theme, maps.screen->trail);
-  const auto& ripples = theme.names("ripples");
-  auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };
-  const bool boils = known("bubble"), open = !boils && !known("ripple1");  // the sky lies below
-  const stage::Picture picture = theme.picture(boils ? "bubble" : "ripple1");
-  constexpr long beat = 57;
-  for (int i = 0; i < COLUMNS * ROWS; ++i) {
-    const Cell cell = Cell::at(i);
-    const char shown = maps.screen->at(cell);
-    if (shown == 'o')  // marks for blocks pulse
-      canvas.picture(theme.picture("goal"), stage::Matrix::at(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT),
-                     {float(0.25 + 0.25 * std::sin(double(stage::ticks()) / 9 + i))}, stage::Blend::add);
-    if (shown != '~' || open) continue;
-    // Each time at another place, and only in some of the cells.
-    const long now = stage::ticks() + i * 37;
-    const auto draw = std::uint32_t(now / beat * 2654435761u + std::uint32_t(i) * 40503u) >> 8;
-    if (draw % 5 > 1) continue;
-    const double age = double(now % beat) / beat;
-    const double x = cell.x * CELL_WIDTH + 17 + draw / 5 % 17,
-                 y = cell.y * CELL_HEIGHT + (maps.screen->at(cell + stepTo(UP)) == '~' ? 15 : 23) + draw / 85 % 11;
-    if (!boils)
-      canvas.picture(picture, stage::Matrix::at(x + 6 * age, y, 0.6 + 0.5 * age, 1), {float(std::sin(age * M_PI))});
-    else if (const double size = age < 0.8 ? 0.3 + 1.3 * age : 1.8; age < 0.9)
-      canvas.picture(picture, stage::Matrix::at(x, y - 3 * age, size, size), {age < 0.8 ? 1.f : 0.4f});
-  }
+  drawWater(canvas, theme, *maps.screen);
 }

@@ -99,7 +99,8 @@ int main(int count, char** words) {
       sheet.push(Matrix::at(i * width, double(row) * height));
       sheet.pushClip({0, 0, width - 3, height - 3});
       if (wholeStage) sheet.push(Matrix::at(22, 14, scale, scale));
-      else sheet.push(Matrix::at(width * 0.45 - seen->x * scale, height * 0.88 - seen->y * scale, scale, scale));
+      else
+        sheet.push(Matrix::at(width * 0.45 - seen->seenAt().x * scale, height * 0.88 - seen->y * scale, scale, scale));
       sheet.push({});
       if (Battle::stage) {
         sheet.fill({-600, -300, 2000, 1200}, rgb(0xbfe0a8));

@@ -91,6 +91,14 @@ Motion::Place Motion::place(int frame) const {
   return now;
 }
 
+bool Motion::stamps(const Timeline& timeline, int blow) {
+  for (int frame = blow - 2; frame <= blow; ++frame)
+    if (const Script* script = timeline.at(frame))
+      for (const Step& step : *script)
+        if (step.op == Op::shake) return true;
+  return false;
+}
+
 int Motion::nextBlow(int frame) const {
   auto next = std::lower_bound(struck.begin(), struck.end(), frame);
   return next == struck.end() ? -1 : *next;
@@ -104,7 +112,7 @@ double Motion::leaving(int frame) const {
 void Motion::fight(const Timeline& timeline, bool hero) {
   kind = MOVE;
   std::vector<int> shots, shakes;
-  bool back = false,
+  bool back = false, effect = false,
        spell = starts(label, "magic") || starts(label, "special") || label == "summon" || label == "charge";
   const bool throws = starts(label, "itempass") || starts(label, "itemthrow");
   for (int frame = first; frame <= last; ++frame) {
@@ -123,7 +131,8 @@ void Motion::fight(const Timeline& timeline, bool hero) {
       if (step.op == Op::bow && step.has(0) && step.values[0].terms[0].number == 1) shots.push_back(frame);
       if (step.op != Op::call && step.op != Op::cast) continue;
       if (struck.empty() || struck.back() != frame) struck.push_back(frame);
-      if (step.op == Op::cast || step.name.text() == "castSpell") spell = spell || !hero || !starts(label, "shoot");
+      if (step.op == Op::call && step.name.text() != "castSpell") continue;
+      effect = true, spell = spell || !hero || !starts(label, "shoot");
     }
   }
   std::vector<int> blows = shots.empty() ? struck : shots;  // the arrow leaves the bow before it lands
@@ -151,6 +160,10 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     exit = BURST;
     outFrom = blows.back();
     while (!ways.empty() && ways.back().back) ways.pop_back();
+  }
+  if (ways.empty() && shots.empty() && pose != "cast" && !throws && !effect) {  // something has to fly there
+    for (int& blow : blows)
+      if (!stamps(timeline, blow)) blow = std::max(first, blow - flight);
   }
   if (aims) {  // time to draw, and for an arrow to fly
     if (timeline.name == Name("Vuza"))

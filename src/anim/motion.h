@@ -28,7 +28,10 @@ class Motion {
   bool aims = false;                                    // at arm's length, with a bow or a gun
   int casts = -1;                                       // the frame on which a spell leaves its caster
   bool gathers() const { return casts - first >= 10; }  // strength, until then
-  int nextBlow(int frame) const;                        // from this frame on; -1 if none comes
+  static constexpr int flight = 4;                      // frames that a shot takes
+  // Whether the ground shakes with the blow on this frame: nothing flies then.
+  static bool stamps(const Timeline& timeline, int blow);
+  int nextBlow(int frame) const;  // from this frame on; -1 if none comes
   Pose at(int frame) const;
   double progress(int frame) const { return last > first ? double(frame - first) / (last - first) : 0; }
   // Whether it goes to its target by itself, and where on its way it is then.

@@ -83,7 +83,7 @@ bool BodyView::strikesFromAfar(const TargetMC& clip) {
 // How far its body reaches out before its foot.
 double BodyView::front(const TargetMC& clip) {
   constexpr double hero = 22;  // whatever it holds out
-  if (clip.playerNo) return hero;
+  if (clip.playerNo) return clip.zombieMode ? 1.5 * hero : hero;
   dress(clip);
   const stage::Box box = figure.box();
   const double front = figure.facing() < 0 ? -box.x : box.x + box.width;
@@ -101,7 +101,7 @@ stage::Point BodyView::before(const TargetMC& clip, const Motion& motion, double
             clip.oy + clip.ownStep->y * motion.steps};
   }
   if (!target) return aim;  // it has fallen
-  double reach = motion.aims ? 62 : 14;
+  double reach = motion.aims ? 66 : 28;
   if (!clip.playerNo) {  // as it strikes, it lunges at him
     constexpr double lunge = 0.15, into = 20;
     reach = front(clip) + lunge * figure.headHeight() * std::abs(clip.scaleX) - into;

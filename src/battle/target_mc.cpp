@@ -220,9 +220,8 @@ TargetMC::Blow TargetMC::blowOn(int frame) const {
 
 // Whoever strikes from his place lets something fly there a moment earlier, so that it arrives with the blow.
 void TargetMC::shootAhead() {
-  constexpr int flight = 4;
   const int next = anim::Motion::of(timeline, frame()).nextBlow(frame());
-  if (next < 0 || next == shotFor || frame() < next - flight) return;
+  if (next < 0 || next == shotFor || frame() < next - anim::Motion::flight) return;
   shotFor = next;
   // Spells and some motions have pictures of their own; whoever ran here needs none.
   if (moving || !Battle::stage->spellMCs.empty() || std::abs(x - ox) > 60 || !BodyView::strikesFromAfar(*this)) return;
@@ -232,7 +231,7 @@ void TargetMC::shootAhead() {
   std::string art = "shot-" + std::string(name);
   for (char& letter : art) letter = char(std::tolower(letter));
   if (const bool own = anim::EffectArt::find(art); !own || (blow.magic && !plain)) {
-    if (!own && (shakes(next) || shakes(next - 1) || shakes(next - 2))) return;  // it stamps
+    if (!own && anim::Motion::stamps(timeline, next)) return;
     art = blow.magic && plain ? "shot-magic" : "shot-" + std::string(::value(blow.element));
   }
   auto shootAt = [&](const Target* target) {
@@ -242,11 +241,6 @@ void TargetMC::shootAhead() {
   if (blow.reach != Target::ALL_ENEMY && blow.reach != Target::CENTER_ENEMY) return;
   if (isHero()) std::for_each(Battle::foes.begin(), Battle::foes.end(), shootAt);
   else std::for_each(Battle::players.begin(), Battle::players.end(), shootAt);
-}
-
-bool TargetMC::shakes(int frame) const {
-  const Script* script = timeline.at(frame);
-  return script && std::any_of(script->begin(), script->end(), [](const Step& step) { return step.op == Op::shake; });
 }
 
 void TargetMC::seeShot(const TargetMC& by, const std::string& art) {
@@ -306,7 +300,7 @@ void TargetMC::draw(stage::Canvas& canvas) const {
     anim::EffectScene flight;
     flight.seed = unsigned(shot.since);
     flight.target = {here(getX(1), getY(1)), here(getX(2), getY(2)), here(getX(4), getY(4))};
-    flight.caster = {{hand.x, hand.y + 50}, hand, {hand.x, hand.y - 50}};
+    flight.caster = {{hand.x, hand.y + 50}, hand, {hand.x, hand.y - 50}, hand};
     canvas.push(stage::Matrix::at(0, 0, side / scaleX, 1 / scaleY));
     shot.art->draw(canvas, shot.frame(), flight, anim::EffectArt::front);
     canvas.pop();

@@ -88,7 +88,6 @@ class TargetMC : public TimelineClip {
   void shootAhead();
   void seeShot(const TargetMC& by, const std::string& art);  // it flies here from him
   int shotFor = 0;                                           // the last blow for which that was done
-  bool shakes(int frame) const;                              // the ground, when it strikes
   void drawFood(stage::Canvas& canvas) const;
   void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();

@@ -50,13 +50,18 @@ VerifyTool::~VerifyTool() {
 
 // ---------------------------------------------------------------- what the game tells and asks
 
-void VerifyTool::showAgeTip() {
-  if (!Instance) return;
+std::string VerifyTool::AgeTip() {
   std::string words;
   for (int line = 1; line <= 5; ++line)
     words += (line > 1 ? "<br>" : "") + text("title.ageText." + std::to_string(line));
-  VerifyPanels& panels = Instance->verifyPanels;
-  panels.openWindowOfOneButton(text("title.ageNotice"), words, text("word.ok"), [&panels] { panels.openBlankPanel(); });
+  return words;
+}
+
+void VerifyTool::showAgeTip() {
+  VerifyPanels* panels = VerifyPanels::Instance;
+  if (!panels) return;
+  panels->openWindowOfOneButton(text("title.ageNotice"), AgeTip(), text("word.ok"),
+                                [panels] { panels->openBlankPanel(); });
 }
 
 void VerifyTool::subscribeVDR5() {

@@ -27,6 +27,7 @@ class VerifyTool {
 
   // ---- what the game tells and asks
 
+  static std::string AgeTip();  // for whom the game is
   static void showAgeTip();
   static void subscribeVDR5();  // the page of the next game
   // After each save, and when a slot was deleted.

@@ -177,6 +177,6 @@ class VerifyPanels : public stage::Clip {
   Action onCountdown, onSeen;
   stage::HttpCall request = 0;
   std::vector<std::string> lines;
-  std::string account, password, person, identity;
+  std::string account, person, identity;  // as last written; no password is kept
   LoginRes user;
 };

@@ -1,137 +1,24 @@
 // What the panels of the overlay look like. All places are pixels of the canvas.
 #include <algorithm>
 #include <array>
-#include <cmath>
 
-#include "anim/figure.h"
 #include "data/texts.h"
 #include "interface/field.h"
 #include "interface/panels.h"
 #include "services/marked_text.h"
 #include "services/overlay.h"
-#include "services/preferences.h"
+#include "services/start_scenes.h"
+#include "services/window_pieces.h"
 #include "services/words.h"
 #include "shell/title.h"
 
 using stage::Box;
 using stage::Canvas;
 using stage::Clip;
-using stage::Matrix;
 
 namespace {
 
 constexpr Box whole{0, 0, stage::canvasWidth, stage::canvasHeight};
-constexpr int second = stage::ticksPerSecond;
-
-// Keeps the pointer from the game, and dims it.
-class Shade : public Clip {
- public:
-  Shade(std::string name, double share, std::function<void()> click = {}) : Clip(std::move(name)), share(share) {
-    hitBox = whole;
-    hand = bool(click);
-    onClick = click ? std::move(click) : [] {};
-  }
-  void draw(Canvas& canvas) const override {
-    if (share > 0) canvas.fill(whole, stage::rgb(0x14122c, share));
-  }
-
- private:
-  double share;
-};
-
-// The valley of the title, from the first picture until the game can be seen: by night, then day breaks.
-class Ground : public Clip {
- public:
-  Ground() : Clip("ground") {
-    hitBox = whole;
-    hand = false;
-    onPress = [] {};
-    auto& land = make<Clip>();
-    land.x = stage::areaX, land.y = stage::areaY;
-    title::valley(land);
-    sky = &make<Sky>();
-  }
-  void breakDay(double seconds) { sky->dawn = stage::ticks(), sky->length = std::max(1.0, seconds * second); }
-
- private:
-  struct Sky : Clip {
-    long dawn = -1;
-    double length = 1;
-    void draw(Canvas& canvas) const override {
-      static const stage::Picture stars("places/title/stars.svg");
-      const double at = dawn < 0 ? 0 : double(stage::ticks() - dawn) / length;
-      const double night = dawn < 0 ? 1 : std::max(0.0, 1 - at * 5);
-      const double dark = dawn < 0 ? 0.8 : 0.34 * std::max(0.0, 1 - at) + 0.46 * night;
-      if (dark > 0) canvas.fill(whole, stage::rgb(0x181a48, dark));
-      if (night > 0) canvas.picture(stars, {}, {float(night)});
-    }
-  };
-  Sky* sky;
-};
-
-void drawSlime(Canvas& canvas, stage::Point foot, double size, const anim::Pose& pose = {}) {
-  static const auto slime = anim::Figure::foe("Slime", 1);
-  canvas.push(Matrix::at(foot.x, foot.y, size, size));
-  slime.draw(canvas, double(stage::ticks()), pose);
-  canvas.pop();
-}
-
-class Slime : public Clip {
- public:
-  Slime(double x, double y, double size) : size(size) {
-    this->x = x, this->y = y;
-    touchable = false;
-  }
-  void draw(Canvas& canvas) const override { drawSlime(canvas, {0, 0}, size); }
-
- private:
-  double size;
-};
-
-// Four good pieces of advice over a slime that follows the last one. Its runes tell how long it stays.
-class Advisory : public Clip {
- public:
-  explicit Advisory(double seconds) : length(seconds * second), start(stage::ticks()) { touchable = false; }
-  void draw(Canvas& canvas) const override {
-    const double age = double(stage::ticks() - start);
-    auto style = kit::heading(34);
-    style.align = stage::TextStyle::centre;
-    kit::write(canvas, 500, 69, text("service.health"), style);
-    style.size = 23, style.outlineWidth = 2.5, style.colour = kit::text;
-    for (int i = 1; i <= 4; ++i)
-      kit::write(canvas, 500, 102 + 40 * i, text("service.health." + std::to_string(i)), style);
-    drawSlime(canvas, {500, 484}, 0.95, {"doze", std::min(0.45, 0.2 + age / 200)});
-    for (int z = 0; z < 3; ++z) {
-      const double rise = std::fmod(age / 75 + z / 3.0, 1);
-      style.size = 14 + 12 * rise;
-      canvas.push(Matrix::at(560 + 40 * rise, 372 - 50 * rise), {float(std::min(1.0, 4 * std::min(rise, 1 - rise)))});
-      stage::drawText(canvas, "z", style);
-      canvas.pop();
-    }
-    for (int i = 0; i < 4; ++i) {
-      canvas.push({}, {age < (4 - i) * length / 4 ? 1 : 0.28f});
-      kit::draw(canvas, "stud", 452 + 32 * i - 9.2, 526 - 9.2, 1.15);
-      canvas.pop();
-    }
-  }
-
- private:
-  const double length;
-  const long start;
-};
-
-class Awakening : public Clip {
- public:
-  Awakening() : start(stage::ticks()) { touchable = false; }
-  void draw(Canvas& canvas) const override {
-    const double age = double(stage::ticks() - start);
-    const double hop = age > 12 && age < 24 ? 26 * std::sin((age - 12) / 12 * 3.14159) : 0;
-    drawSlime(canvas, {500, 484 - hop}, 0.95, age < 12 ? anim::Pose{"doze", 0.45 + age / 22} : anim::Pose{});
-  }
-
- private:
-  const long start;
-};
 
 class Busy : public Clip {
  public:
@@ -142,7 +29,7 @@ class Busy : public Clip {
   }
   std::string words;
   void draw(Canvas& canvas) const override {
-    if (stage::ticks() - since < second / 2) return;  // most answers are there by then
+    if (stage::ticks() - since < stage::ticksPerSecond / 2) return;  // most answers are there by then
     kit::draw(canvas, "tip", {306, 226, 388, 108});
     drawSlime(canvas, {381, 306}, 0.5);
     const auto end = words.find('\n');
@@ -176,64 +63,6 @@ class Cells : public Field {
   }
 };
 
-struct Choice {
-  std::string name, label;
-  std::function<void()> run;
-};
-
-// The last one is what most players want; red leads out of the game.
-void addButtons(Clip& panel, double y, const std::array<Choice, 3>& choices) {
-  int last = -1;
-  for (int i = 0; i < 3; ++i)
-    if (!choices[std::size_t(i)].label.empty()) last = i;
-  for (int i = 0; i <= last; ++i) {
-    const Choice& choice = choices[std::size_t(i)];
-    if (choice.label.empty()) continue;
-    const bool leaves = choice.label == text("service.quit") || choice.label == text("service.refuse");
-    auto& button = panel.make<kit::Button>(168, 42, StringUtils::shortened(choice.label, 60),
-                                           leaves      ? "red"
-                                           : i == last ? "gold"
-                                                       : "blue");
-    button.name = choice.name;
-    button.x = 20 + 196 * i, button.y = y;
-    button.textSize = 16;
-    button.onUse = choice.run;
-  }
-}
-
-// On one line, and no longer than its panel.
-std::string titleOf(std::string words, double width) {
-  words = StringUtils::shortened(words, 60);
-  std::replace(words.begin(), words.end(), '\n', ' ');
-  for (std::size_t most = 58; most > 1 && stage::measureText(words, {.size = 15}).width > width; most -= 2)
-    words = StringUtils::shortened(words, most);
-  return words;
-}
-
-// Both a window and its relatives: a text over one to three buttons, as high as it needs to be.
-Clip& addWindow(Clip& page, const std::string& title, const std::string& words, const std::array<Choice, 3>& choices,
-                std::function<void(const std::string&)> link = {}) {
-  auto style = kit::body(16);
-  style.width = 540, style.lineHeight = 1.6, style.shrinkTo = 360;
-  auto content = std::make_unique<MarkedText>(words, style);
-  content->name = "window_textArea";
-  content->x = content->y = 30;
-  content->onLink = std::move(link);
-  const double high = std::round(content->box().height) + 116;
-  auto& panel =
-      page.make<kit::Panel>(Box{200, std::round((stage::canvasHeight - high) / 2), 600, high}, titleOf(title, 520));
-  panel.add(std::move(content));
-  addButtons(panel, high - 60, choices);
-  return panel;
-}
-
-std::string ageText() {
-  std::string words;
-  for (int line = 1; line <= 5; ++line)
-    words += (line > 1 ? "<br>" : "") + text("title.ageText." + std::to_string(line));
-  return words;
-}
-
 }  // namespace
 
 // ---------------------------------------------------------------- one panel after the other
@@ -253,7 +82,7 @@ Clip& VerifyPanels::show(std::string_view label, bool raise) {
 
 void VerifyPanels::cover() {
   if (ground) return;
-  ground = sheet.make<Ground>();
+  ground = sheet.make<NightValley>();
   ground->setDepth(0);
 }
 
@@ -297,7 +126,10 @@ void VerifyPanels::openWindowPanel(const std::string& title, const std::string& 
                           if (stage::isWebPage(target)) openURL(target);
                           else if (link) link(target);
                         });
-  if (ground) box.make<Slime>(516, 3, 0.52);
+  struct Slime : Clip {
+    void draw(Canvas& canvas) const override { drawSlime(canvas, {516, 3}, 0.52); }
+  };
+  if (ground) box.make<Slime>().touchable = false;
 }
 
 void VerifyPanels::openWindowOfOneButton(const std::string& title, const std::string& words, const std::string& label,
@@ -372,7 +204,7 @@ void VerifyPanels::openHealthAnnouncement(Action action, double seconds) {
 void VerifyPanels::openLogoPanel(Action action, double seconds) {
   cover();
   Clip& page = show(Lable_logo_panel, false);
-  static_cast<Ground&>(*ground).breakDay(seconds);
+  static_cast<NightValley&>(*ground).breakDay(seconds);
   auto& land = page.make<Clip>();
   land.x = stage::areaX, land.y = stage::areaY;
   title::logo(land);
@@ -510,150 +342,4 @@ void VerifyPanels::setInputRestrict(const std::string& characters) {
 void VerifyPanels::setInputMaxChars(int count) {
   most = std::max(0, count);
   if (auto make = makeInput) make();
-}
-
-// ---------------------------------------------------------------- signing in
-
-struct VerifyPanels::Form {
-  Box box;
-  const char* title;
-  double left, width, top, step;  // of the lines
-  struct Line {
-    const char *name, *caption;
-    std::string content;
-    bool secret = false;
-  };
-  std::vector<Line> lines;
-  struct Use {
-    const char *name, *caption, *tone;
-    double y;
-    Action run;
-  };
-  std::vector<Use> uses;  // the first one is what the return key means
-};
-
-void VerifyPanels::openForm(std::string_view label, const Form& form) {
-  Clip& page = show(label, false);
-  showProcess(false);
-  page.make<Shade>("", ground ? 0 : 0.55);
-  auto& box = page.make<kit::Panel>(form.box, text(form.title));
-  struct Caption : Clip {
-    std::string words;
-    double width = 0;
-    void draw(Canvas& canvas) const override {
-      auto style = kit::body(16);
-      style.align = stage::TextStyle::right;
-      kit::writeIn(canvas, {0, 0, width, 38}, words, style);
-    }
-  };
-  Field* first = nullptr;
-  double left = form.left;  // some languages need more words
-  for (const Form::Line& line : form.lines)
-    left = std::max(left, std::min(150.0, std::ceil(stage::measureText(text(line.caption), {.size = 16}).width) + 34));
-  for (const Form::Line& line : form.lines) {
-    auto& field = box.make<Field>(line.name, form.width + form.left - left, 38, line.secret);
-    field.x = left, field.y = form.top + form.step * double(&line - form.lines.data());
-    field.text = line.content;
-    field.onPress = [this, &field] { focusOn(&field); };
-    if (!first && line.content.empty()) first = &field;
-    auto& caption = box.make<Caption>();
-    caption.x = 14, caption.y = field.y;
-    caption.words = text(line.caption), caption.width = left - 28;
-  }
-  for (const Form::Use& use : form.uses) {
-    const bool most = &use == form.uses.data();
-    auto& button = box.make<kit::Button>(360, most ? 46 : 38, text(use.caption), use.tone);
-    button.name = use.name;
-    button.x = 30, button.y = use.y;
-    button.textSize = most ? 20 : 16;
-    button.onUse = use.run;
-  }
-  main = form.uses.front().run;
-  auto& quit = page.make<kit::Button>(126, 41, text("service.quit"), "red");
-  quit.name = "button_quit";
-  quit.x = 20, quit.y = 502;
-  quit.textSize = 15;
-  quit.onUse = [this] { quitGame(); };
-  Clip& age = title::ageBadge(page, {945, 505});
-  age.name = "button_age_tip";
-  age.onClick = [this] { toggleAgeTipWindow(); };
-  focusOn(first);
-}
-
-void VerifyPanels::openLoginPanel(Action regist, Action confirm) {
-  openForm(Lable_login_panel,
-           {{290, 128, 420, 290},
-            "account.login",
-            96,
-            288,
-            48,
-            56,
-            {{"login_input_account", "account.name", account}, {"login_input_password", "account.password", "", true}},
-            {{"login_button_confirm", "account.login", "gold", 170, std::move(confirm)},
-             {"login_button_regist_new", "account.register", "blue", 228, std::move(regist)}}});
-}
-
-void VerifyPanels::openRegistPanel(Action back, Action confirm) {
-  openForm(Lable_regist_panel, {{290, 84, 420, 376},
-                                "account.register",
-                                112,
-                                272,
-                                40,
-                                52,
-                                {{"regist_input_account", "account.name", ""},
-                                 {"regist_input_password", "account.password", "", true},
-                                 {"regist_input_name", "account.person", person},
-                                 {"regist_input_cid", "account.identity", identity}},
-                                {{"regist_button_confirm", "account.registerNow", "gold", 254, std::move(confirm)},
-                                 {"regist_button_return_login", "account.toLogin", "blue", 310, std::move(back)}}});
-}
-
-std::string VerifyPanels::inField(const char* name) const {
-  const auto* line = panel ? dynamic_cast<const Field*>(panel->find(name)) : nullptr;
-  return line ? line->text : "";
-}
-
-void VerifyPanels::executeLoginConfirm(const std::function<void(const std::string&, const std::string&)>& check) {
-  account = inField("login_input_account"), password = inField("login_input_password");
-  check(StringUtils::getValidString(account), StringUtils::getValidString(password));
-}
-
-void VerifyPanels::executeRegistConfirm(
-    const std::function<void(const std::string&, const std::string&, const std::string&, const std::string&)>& check) {
-  account = inField("regist_input_account"), password = inField("regist_input_password");
-  person = inField("regist_input_name"), identity = inField("regist_input_cid");
-  check(StringUtils::getValidString(account), StringUtils::getValidString(password),
-        StringUtils::getValidString(person), StringUtils::getValidString(identity));
-}
-
-// Until the form opens again, nobody sends it twice.
-void VerifyPanels::holdForm(const std::string& waiting) {
-  for (auto* name :
-       {"login_button_confirm", "login_button_regist_new", "regist_button_confirm", "regist_button_return_login"})
-    if (auto* button = panel ? panel->find(name) : nullptr) static_cast<kit::Button*>(button)->onUse = {};
-  main = {};
-  setProcessText(waiting);
-  showProcess(true);
-}
-
-void VerifyPanels::openLoginRequestPanel() {
-  PlayerPrefs::setString("userAccount", account);
-  PlayerPrefs::save();
-  holdForm(text("account.loggingIn"));
-}
-void VerifyPanels::openRegistRequestPanel() { holdForm(text("account.registering")); }
-
-void VerifyPanels::showRealNameRegistrationTip(Action action) {
-  if (!panel) return;
-  auto& window = panel->make<Shade>("realname_registration_window", 0.55);
-  addWindow(window, text("account.tip"), text("account.realName"),
-            {{{}, {"button", text("account.confirm"), std::move(action)}, {}}});
-}
-
-void VerifyPanels::toggleAgeTipWindow() {
-  if (!panel) return;
-  if (auto* open = panel->find("age_tip_window")) return open->remove();
-  auto& window = panel->make<Shade>("age_tip_window", 0.55);
-  addWindow(window, text("title.ageNotice"), ageText(),
-            {{{}, {"button_close_age_tip", text("word.ok"), [this] { toggleAgeTipWindow(); }}, {}}});
 }

@@ -2,6 +2,7 @@
 
 #include <cctype>
 
+#include "anim/motion.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/player.h"
@@ -12,26 +13,42 @@
 using anim::EffectArt;
 
 MoveMC* MoveMC::begin(const TargetMC& body, std::string_view motion) {
-  std::string name = "move-" + std::string(body.name) + '-' + std::string(motion);
-  for (char& letter : name) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+  if (!Battle::stage) return nullptr;
+  std::string who(body.name), what(motion);
+  for (std::string* name : {&who, &what})
+    for (char& letter : *name) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+  const std::string name = "move-" + who + '-' + what;
   const EffectArt* art = nullptr;
   // Some look as the weapon is made of.
   if (const auto* hero = body.isHero() ? static_cast<const Player*>(body.self) : nullptr; hero && hero->weapon)
     art = EffectArt::find(name + '-' + std::string(value(hero->weapon->element)));
   if (!art) art = EffectArt::find(name);
-  return art && Battle::stage ? &Battle::stage->make<MoveMC>(body, *art) : nullptr;
+  if (art) return &Battle::stage->make<MoveMC>(body, *art, false);
+  if (what.starts_with("attack")) art = EffectArt::find("strike-" + who);
+  return art ? &Battle::stage->make<MoveMC>(body, *art, true) : nullptr;
 }
 
-MoveMC::MoveMC(const TargetMC& body, const EffectArt& art) : Clip("move"), body(&body), block(body.block()), art(art) {
+MoveMC::MoveMC(const TargetMC& body, const EffectArt& art, bool eachBlow)
+    : Clip("move"), body(&body), block(body.block()), art(art), eachBlow(eachBlow) {
   touchable = false;
   frames = 2;  // so that its script runs every tick
+}
+
+void MoveMC::now(const std::function<void(int)>& use) const {
+  constexpr int lands = 4;
+  const int frame = body->frame();
+  if (!eachBlow) return use(frame);
+  const anim::Motion& motion = anim::Motion::of(body->timeline, frame);
+  for (int blow = motion.nextBlow(frame + lands - art.frames()); blow >= 0 && blow < frame + lands;
+       blow = motion.nextBlow(blow + 1))
+    if (motion.charges || motion.place(blow).gone >= 1) use(frame - blow + lands);
 }
 
 void MoveMC::script() {
   if (!body || body->block() != block) return remove();
   if (body->frame() == heard) return;
   heard = body->frame();
-  art.sound(heard);
+  now([&](int frame) { art.sound(frame); });
 }
 
 void MoveMC::draw(stage::Canvas& canvas) const {
@@ -49,6 +66,6 @@ void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
   for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head, &*scene.caster.mouth})
     point->x += right, point->y += down;
   canvas.push(mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{});
-  art.draw(canvas, body->frame(), scene, layer);
+  now([&](int frame) { art.draw(canvas, frame, scene, layer); });
   canvas.pop();
 }

@@ -1,7 +1,10 @@
 // What is seen and heard while a body does something by itself, without a spell: the trace of a blade, the light in a
 // barrel. content/effects.txt tells it as "move-" + who + "-" + his motion, on the frames of his own clip. It never
 // holds the battle, and goes with the motion.
+//
+// Foes who run to a hero have one for all their blows, "strike-" + who: each lands on its fourth frame.
 #pragma once
+#include <functional>
 #include <string_view>
 
 #include "anim/effect_art.h"
@@ -13,7 +16,7 @@ class MoveMC : public stage::Clip {
  public:
   // Above everybody on the stage; null if nothing is told about this motion.
   static MoveMC* begin(const TargetMC& body, std::string_view motion);
-  MoveMC(const TargetMC& body, const anim::EffectArt& art);
+  MoveMC(const TargetMC& body, const anim::EffectArt& art, bool eachBlow);
 
   void script() override;
   void draw(stage::Canvas& canvas) const override;
@@ -23,5 +26,8 @@ class MoveMC : public stage::Clip {
   stage::Link<const TargetMC> body;
   const Timeline::Block* const block;
   const anim::EffectArt& art;
+  const bool eachBlow;
   int heard = 0;  // the last frame whose sounds were played
+  // Calls with the frames that the art is on now.
+  void now(const std::function<void(int)>& use) const;
 };

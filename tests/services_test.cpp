@@ -3,15 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "data/texts.h"
-#include "interface/panels.h"
-#include "pilot/pilot.h"
-#include "pilot/state.h"
+#include "on_overlay.h"
 #include "save/save_data.h"
 #include "services/device.h"
 #include "services/facade.h"
-#include "services/marked_text.h"
 #include "services/net_checker.h"
-#include "services/overlay.h"
 #include "services/preferences.h"
 #include "services/settings.h"
 #include "services/stand_ins.h"
@@ -30,27 +26,6 @@ using stage::HttpAnswer;
 namespace {
 
 constexpr char VERSION[] = "/qelm/gave/api/ApiGameActionV2.php";
-
-class Overlay : public testing::Test {
- protected:
-  void play(const std::string& script) { ASSERT_TRUE(player.run(script)) << player.error; }
-  VerifyPanels& panels() { return *VerifyPanels::Instance; }
-  std::string shown() { return *pilot::state("Overlay.panel"); }
-  std::string words() {
-    auto* area = dynamic_cast<MarkedText*>(stage::root().find("overlay.window_textArea"));
-    return area ? area->plain() : "";
-  }
-  // The window's buttons from left to right: "Refuse||Agree"
-  std::string buttons() {
-    std::string all;
-    for (int i = 0; i < 3; ++i) {
-      auto* button = stage::root().find("overlay.window_button" + std::to_string(i));
-      all += (i ? "|" : "") + (button ? static_cast<kit::Button*>(button)->caption : "");
-    }
-    return all;
-  }
-  pilot::Pilot player;
-};
 
 std::string reply(const std::string& code, const std::string& result) {
   return "{\"code\":" + code + ",\"result\":" + result + "}";

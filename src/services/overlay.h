@@ -54,6 +54,8 @@ class VerifyPanels : public stage::Clip {
                                     Lable_mask_panel = "mask_panel", Lable_loading_file_panel = "loading_file_panel",
                                     Lable_login_panel = "login_panel", Lable_regist_panel = "regist_panel";
   std::string_view currentLabel() const { return shown; }
+  // To know one's own again, since others may have opened one meanwhile.
+  stage::Link<stage::Clip> currentPanel() const { return panel; }
 
   void openBlankPanel();
   // Texts may hold the marks of marked_text.h. A button without a label is hidden, one without an action is dead.

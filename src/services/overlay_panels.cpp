@@ -327,7 +327,8 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
       choices[i] = {"input_button" + std::to_string(i), labels[i], [&line, action = actions[i]] {
                       if (action) action(std::string(line.text));
                     }};
-      if (!labels[i].empty()) main = choices[i].run;
+      // The return key means the last one, too; but never the way out of the game.
+      if (!labels[i].empty() && (i == 0 || labels[2] != text("service.quit"))) main = choices[i].run;
     }
     addButtons(box, 264, choices);
     focusOn(&line);

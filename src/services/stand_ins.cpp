@@ -39,10 +39,24 @@ HttpAnswer tellVersion(const HttpAsked& asked) {
                       .write()};
 }
 
+// Everybody may play, and tells of it once a minute.
+HttpAnswer letPlay(const HttpAsked&) {
+  return {.body = Json::object({{"code", 200},
+                                {"message", ""},
+                                {"result", Json::object({{"interval", 60},
+                                                         {"token", "t1"},
+                                                         {"time_remaining", 0},
+                                                         {"idcard_status", 0},
+                                                         {"pop_config", Json::array()},
+                                                         {"countdown", Json::array()}})}})
+                      .write()};
+}
+
 std::map<std::string, StandIns::Answer>& answers() {
   static std::map<std::string, StandIns::Answer> all{
       {"/", [](const HttpAsked&) { return HttpAnswer(); }},
       {"/qelm/gave/api/ApiGameActionV2.php", tellVersion},
+      {"/qelm/heartbeat", letPlay},
   };
   return all;
 }

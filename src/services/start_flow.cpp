@@ -1,9 +1,11 @@
 #include "services/start_flow.h"
 
 #include "data/texts.h"
+#include "services/adolescent_mode.h"
 #include "services/dates.h"
 #include "services/device.h"
 #include "services/facade.h"
+#include "services/heartbeat.h"
 #include "services/net_checker.h"
 #include "services/overlay.h"
 #include "services/preferences.h"
@@ -14,7 +16,11 @@
 #include "state/debug.h"
 
 VerifyQelm::VerifyQelm(VerifyTool& tool)
-    : verifyTool(tool), verifyPanels(tool.verifyPanels), javaContext(*tool.javaContext) {
+    : verifyQelmAdolescentModel(std::make_unique<VerifyQelmAdolescentModel>(tool.verifyPanels)),
+      verifyQelmAntiaddiction(std::make_unique<VerifyQelmAntiaddiction>(tool, *verifyQelmAdolescentModel)),
+      verifyTool(tool),
+      verifyPanels(tool.verifyPanels),
+      javaContext(*tool.javaContext) {
   Instance = this;
   javaContext.onStatus = [this](const std::string& code, const std::string& level) { statusHandler(code, level); };
 }
@@ -168,7 +174,7 @@ void VerifyQelm::afterVersionVerify() {
 void VerifyQelm::onUserInfoCompleted(std::optional<VerifyQelmUserInfo> record) {
   hideMask();
   userInfo = std::move(record);
-  verifyPanels.openBlankPanel();
+  verifyQelmAntiaddiction->startAntiAddiction(userInfo);
 }
 
 // ---------------------------------------------------------------- pages of the store

@@ -2,11 +2,14 @@
 // then good advice for four seconds, and the logo for two. Meanwhile the game loads behind it.
 #pragma once
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 
 class JavaContext;
 class VerifyPanels;
+class VerifyQelmAdolescentModel;
+class VerifyQelmAntiaddiction;
 class VerifyTool;
 
 // The player's account at the store.
@@ -32,6 +35,9 @@ class VerifyQelm {
   void checkServiceVersion();
   void onEATipSubscribe();  // the next game's page
   void openGameDetailActivity(int page);
+
+  const std::unique_ptr<VerifyQelmAdolescentModel> verifyQelmAdolescentModel;
+  const std::unique_ptr<VerifyQelmAntiaddiction> verifyQelmAntiaddiction;
 
  private:
   void startCheckNetwork();

@@ -226,7 +226,7 @@ int Maps::worldAt(const std::string& side) const {
   return Screens::at(there);
 }
 
-bool Maps::leads(const std::string& side) const { return screen && (worldAt(side) || (mapX == 0 && mapY == 0)); }
+bool Maps::leads(const std::string& side) const { return screen && (worldAt(side) || inMaze()); }
 
 // Through the jungle's maze, for whoever can read the way.
 static const std::string MAZE[] = {UP, LEFT, UP, RIGHT, RIGHT};
@@ -239,8 +239,7 @@ void Maps::nextMap() {
   if (!warpTarget) leftArt = art;
   takeDown();
   player->visible = true;  // a cat may have taken him
-  lost = mapX == 0 && mapY == 0;
-  if (lost && !warpTarget && moveMap != DOWN) {
+  if (inMaze() && !warpTarget && moveMap != DOWN) {
     if (leadsOut(moveMap)) ++mapX;
     lostn = lostn < 5 && moveMap == MAZE[lostn] ? lostn + 1 : 0;
   } else {
@@ -262,7 +261,6 @@ void Maps::nextMap() {
   }
   moveMap.clear();
   player->updatePosition();
-  lost = false;
   if (warpTarget) fader->go("fadeIn");
   warpTarget.reset();
   build();
@@ -302,8 +300,7 @@ void Maps::slideBeside(const std::string& side) {
   if (side.empty()) return;
   find("cursor")->visible = find("cursor2")->visible = false;
   if (leftArt) besideArt = std::exchange(leftArt, nullptr);
-  else if (mapX == 0 && mapY == 0 && !leadsOut(side))
-    besideArt = art;  // the maze looks the same whichever way one goes
+  else if (inMaze() && !leadsOut(side)) besideArt = art;  // it looks the same whichever way one goes
   else if (auto* there = Screens::find(worldAt(side))) besideArt = ScreenArt::of(*there);
 }
 

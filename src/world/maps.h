@@ -121,8 +121,8 @@ class Maps : public stage::Clip, public FieldState {
   std::optional<Target> warpTarget;
   bool space = true;  // the action key was released since it last acted
   int secondTimer = 0;
-  bool lost = false;
-  int lostn = 0;  // steps on the right way through the maze
+  bool inMaze() const { return mapX == 0 && mapY == 0; }
+  int lostn = 0;  // steps on the right way through it
   bool leadsOut(const std::string& side) const;
   double roof = 1;
   static inline double drawnScale = 1;  // neighbours are painted for the size at which the last screen was seen

@@ -12,6 +12,7 @@
 #include "services/settings.h"
 #include "services/stand_ins.h"
 #include "stage/clock.h"
+#include "stage/picture.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/medals.h"
@@ -69,5 +70,7 @@ int main(int count, char** words) {
   }
   testing::InitGoogleTest(&count, words);
   testing::UnitTest::GetInstance()->listeners().Append(new FreshStart);
-  return RUN_ALL_TESTS();
+  const int result = RUN_ALL_TESTS();
+  stage::stopDrawing();
+  return result;
 }

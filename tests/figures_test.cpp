@@ -5,7 +5,6 @@
 #include "anim/backdrop.h"
 #include "anim/figure.h"
 #include "anim/icon_art.h"
-#include "anim/motion.h"
 #include "anim/poses.h"
 #include "data/reader.h"
 #include "stage/content.h"
@@ -75,20 +74,6 @@ TEST(Figures, moveSmoothly) {
         EXPECT_NEAR(idle[i].place.e, other->place.e, 0.6) << name;
         EXPECT_NEAR(idle[i].place.f, other->place.f, 0.6) << name;
       }
-  }
-}
-
-// However short a clip tells the way: the blow doesn't wait.
-TEST(Motions, leadToTheTargetBeforeTheyStrike) {
-  for (const Timeline& clip : Clips::all()) {
-    if (clip.kind != Timeline::foe && clip.kind != Timeline::hero) continue;
-    for (auto& block : clip.blocks) {
-      const anim::Motion& motion = anim::Motion::of(clip, block.last);
-      if (!motion.goes()) continue;
-      int blow = motion.nextBlow(motion.first);
-      while (blow >= 0 && !motion.place(blow).since) blow = motion.nextBlow(blow + 1);  // something else happens first
-      EXPECT_EQ(motion.place(blow).gone, 1) << clip.name.text() << ' ' << motion.label;
-    }
   }
 }
 

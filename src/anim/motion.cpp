@@ -267,6 +267,9 @@ const Motion& Motion::of(const Timeline& timeline, int frame) {
     motion.kind = ENTER;
     motion.seenFrom = std::max(block->first, timeline.frame("intro"));
     if (motion.seenFrom > block->last) motion.seenFrom = block->first;
+    for (int at = block->first; at <= block->last; ++at)  // a draw decides when it sets out
+      if (const Script* script = timeline.at(at); script && script->front().op == Op::rnd)
+        motion.seenFrom = std::max(motion.seenFrom, at + int(script->front().values[0].terms[0].number));
   } else {
     motion.fight(timeline, timeline.kind == Timeline::hero);
   }

@@ -193,7 +193,21 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
   else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || now.sunk >= 1 ||
            (motion.exit != Motion::NONE && frame > motion.outFrom + 2))
     away = true;
+  if (!burrows) carry(clip, motion, now);
   return now;
+}
+
+// Whoever is interrupted on his way is seen going on from there, not somewhere else at once.
+void BodyView::carry(const TargetMC& clip, const Motion& motion, Stance& now) {
+  const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
+  if (motion.first != began) {
+    const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
+    left = began && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
+    began = motion.first, leftAt = stage::ticks();
+  }
+  const double part = 1 - ease((stage::ticks() - leftAt) / 7.0);
+  now.moved = {now.moved.x + left.x * part, now.moved.y + left.y * part};
+  seen = {here.x + left.x * part, here.y + left.y * part};
 }
 
 stage::Point BodyView::seenAt(const TargetMC& clip) {

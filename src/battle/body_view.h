@@ -35,6 +35,7 @@ class BodyView {
   };
   Stance stance(const TargetMC& clip, const anim::Motion& motion, int frame, double side);
   void go(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now);
+  void carry(const TargetMC& clip, const anim::Motion& motion, Stance& now);
   stage::Point before(const TargetMC& clip, const anim::Motion& motion, double side);
   double sideOf(const TargetMC& clip) const;
   void dress(const TargetMC& clip);
@@ -43,6 +44,9 @@ class BodyView {
   std::vector<std::pair<std::string, std::string>> worn;
   double start = 0;  // so that not all breathe together
   bool known = false;
-  stage::Point aim;  // where it strikes, on the battle stage
+  stage::Point aim;         // where it strikes, on the battle stage
+  int began = 0;            // the first frame of its present motion
+  stage::Point seen, left;  // where it was seen last; how far from there that motion begins
+  long leftAt = 0;
   bool away = true;  // beyond the stage, or under the ground: only then an entrance brings it back
 };

@@ -1,0 +1,56 @@
+// How bodies are seen to move in battle.
+#include "anim/motion.h"
+
+#include <cmath>
+#include <map>
+
+#include "battle/battle_stage.h"
+#include "battle/target_mc.h"
+#include "battle/ui/battle_menu.h"
+#include "in_battle.h"
+
+namespace {
+
+// However short a clip tells the way: the blow doesn't wait.
+TEST(Motions, leadToTheTargetBeforeTheyStrike) {
+  for (const Timeline& clip : Clips::all()) {
+    if (clip.kind != Timeline::foe && clip.kind != Timeline::hero) continue;
+    for (auto& block : clip.blocks) {
+      const anim::Motion& motion = anim::Motion::of(clip, block.last);
+      if (!motion.goes()) continue;
+      int blow = motion.nextBlow(motion.first);
+      while (blow >= 0 && !motion.place(blow).since) blow = motion.nextBlow(blow + 1);  // something else happens first
+      EXPECT_EQ(motion.place(blow).gone, 1) << clip.name.text() << ' ' << motion.label;
+    }
+  }
+}
+
+class Bodies : public InBattle {};
+
+// They run, leap and are thrown about, but nobody is here now and there in the next tick.
+TEST_F(Bodies, areNeverSomewhereElseAtOnce) {
+  for (std::string foe : {"BossOak", "DragonRed", "WaspYellow", "MonolithCosmic", "ZombieHydra", "GodTailB"}) {
+    run("seed 3\nparty Vuza:30 Zari:30 Duzeror:30 Zeviz:30\ndebug skills\nbattle " + foe + ":30 " + foe +
+        ":30\nauto on");
+    std::map<TargetMC*, stage::Point> seen;
+    for (int i = 0; i < 1500 && Battle::stage; ++i) {
+      pilot::tick();
+      if (!Battle::stage) break;
+      for (auto& body : Battle::stage->targetMCs) {
+        if (!body) continue;
+        const stage::Point now = body->seenAt();
+        const auto before = seen.find(body.get());
+        const bool onStage = now.x > -60 && now.x < 760;
+        if (before != seen.end() && onStage) {
+          EXPECT_LT(std::hypot(now.x - before->second.x, now.y - before->second.y), 110)
+              << foe << ": " << body->name << " in " << body->lastAnim << ' ' << body->frame();
+        }
+        seen[body.get()] = now;
+      }
+    }
+    run("auto off");
+    Battle::teardown();
+  }
+}
+
+}  // namespace

@@ -295,6 +295,9 @@ TEST_F(Overlay, LateRepliesCountOnlyWhileSomebodyWaits) {
   play(
       "open\nwait 160\npress window_button1\nuntil Overlay.panel=blank_panel 200\nwait 100\nexpect "
       "Overlay.panel=blank_panel");
+  // A failure is that of its own try.
+  StandIns::next(VERSION, {{.status = 0, .late = 200}, {.silent = true}});
+  play("open\nwait 160\npress window_button1\nwait 60\nexpect Overlay.panel=mask_panel");
 }
 
 // Nobody is kept from a game that needs no network.

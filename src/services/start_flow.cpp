@@ -122,7 +122,9 @@ void VerifyQelm::checkServiceVersion() {
       address, "POST", {{"gameid", game}, {"ac", "readgameversion"}, {"ts", now}, {"token", token}});
   verifyPanels.HttpRequest(
       request, [this](const std::string& reply) { onCheckServiceVersionComplete(reply); },
-      [this] { openCheckVersionTipPanel(""); });
+      [this, own = countTimer] {
+        if (countTimer == own) openCheckVersionTipPanel("");  // else the wait is over, or another try is on its way
+      });
 }
 
 // A late reply may still open or close the window that tells of it, but never one in the middle of the game.

@@ -14,6 +14,7 @@ struct Box {
   double x = 0, y = 0, width = 0, height = 0;
   bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < x + width && p.y < y + height; }
   bool empty() const { return width <= 0 || height <= 0; }
+  bool operator==(const Box&) const = default;
 };
 
 // As in SVG: (a b c d e f) takes (x, y) to (a x + c y + e, b x + d y + f).

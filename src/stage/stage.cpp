@@ -162,6 +162,7 @@ void hear(const Input& what) {
     call(s.under.get(), &Clip::onRightPress);
   }
   // A key that comes up is everybody's: whoever saw it go down would hold it for ever.
+  if (s.keyHolder && (what.kind == Input::rightPress || what.kind == Input::drop)) return;
   if (s.keyHolder && (what.kind == Input::keyDown || what.kind == Input::letters)) {
     auto run = s.heldKeys;
     return guarded("keys", [&] { run(what); });

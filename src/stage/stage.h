@@ -67,8 +67,9 @@ bool pressed();
 // Who wants to know of every move, release or key, wherever the pointer is. Returns a number for stopListening().
 int listen(Input::Kind kind, std::function<void(const Input&)> run);
 void stopListening(int number);
-// While this clip is on the stage, nobody else hears of a key that goes down: a window over the game. The last one who
-// asks has them. With a field that he writes in (a box of his own), he also hears the letters, in any script.
+// While this clip is on the stage, nobody else hears of a key that goes down, of the right button or a dropped file: it
+// is a window over the game. The last one who asks has them. With a field that he writes in (a box of his own), he also
+// hears the letters, in any script.
 void holdKeys(Clip& holder, std::function<void(const Input&)> run, const Box& field = {});
 void freeKeys();
 // Where on the canvas somebody is writing; empty if nobody is.

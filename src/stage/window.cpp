@@ -210,8 +210,9 @@ void handle(const SDL_Event& event) {
 
 // Keys play; only where somebody writes are they put together into letters, Chinese ones too.
 void followWriting() {
+  static Box last;
   const Box field = writingAt();
-  if (field.empty() == !SDL_IsTextInputActive()) return;
+  if (field == std::exchange(last, field)) return;
   if (field.empty()) return SDL_StopTextInput();
   const Fit f = fit();
   const SDL_Rect there{int(f.left + field.x * f.scale), int(f.top + field.y * f.scale), int(field.width * f.scale),

@@ -34,6 +34,9 @@ double damage(const Player& hero, const SpellStats& hit, const Foe& foe, bool su
   return power * std::min(1.0, hit.accuracy * hero.getStat(Stats::ACCURACY) / foe.getStat(Stats::EVADE) / 100);
 }
 
+// Whoever strikes with it falls, too. Nobody sensible learns that.
+bool costsHisLife(const Spell& spell) { return spell.key == "sacrifice"; }
+
 struct Strike {
   std::string menu;
   Spell* spell = nullptr;
@@ -91,7 +94,7 @@ Strike bestStrike(Player& hero) {
   if (!hero.has(Status::SYPHON))
     for (auto* list : {&hero.skillsMain, &hero.skillsSub})
       for (Spell* spell : *list)
-        if (spell && spell->level > 0 && spell->getStats().MP <= hero.realMP)
+        if (spell && spell->level > 0 && spell->getStats().MP <= hero.realMP && !costsHisLife(*spell))
           consider("skill", *spell, 4 * std::max(0.0, spell->getStats().MP - allowance) / std::max(1, hero.maxMP));
   // The great ones are kept for those who are worth it.
   if (blows < 4) return best;
@@ -309,6 +312,7 @@ Wish nextSkill(Player& hero) {
   double most = 0;
   auto consider = [&](Spell* spell, bool shared) {
     if (!spell || !spell->owned || spell->level >= spell->levels() || spell->AP[spell->level] > hero.AP) return;
+    if (costsHisLife(*spell)) return;
     if (Spells::inUse(hero, *spell) || !Spells::canLearnSkill(hero, *spell, shared)) return;
     if (double gain = worth(hero, *spell); gain > most) most = gain, best = {spell, shared};
   };

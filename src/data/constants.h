@@ -3,8 +3,9 @@
 
 namespace Constants {
 
-// Heroes, for each level.
-inline double expGrowth = 1.25, hpGrowth = 1.12, mpGrowth = 1.08, mpGrowth2 = 1.03, attackGrowth = 1.12,
+// Heroes, for each level. The limit gauge fills by lost health, and what fills it grows by 1.15 a level: where health
+// grows less, limit breaks die out on the way.
+inline double expGrowth = 1.25, hpGrowth = 1.15, mpGrowth = 1.08, mpGrowth2 = 1.03, attackGrowth = 1.12,
               defenceGrowth = 1.05, evadeGrowth = 1.05;
 // Summons take the place of a hero's own attack, so they grow with it.
 inline double defaultSummonPower = 6, summonGrowth = 1.12, spmStarting = 20, spmGrowth = 4;
@@ -12,8 +13,8 @@ inline double ACC_MOD = 1, EVA_MOD = 1, accMul = 1;
 
 // Foes, for each level; the Sub values damp what comes after level 32. evadeGrowthFoe must equal evadeGrowth, or hit
 // chances drift.
-inline double hpGrowthFoe = 1.155, hpSubFoe = 1.02, attackGrowthFoe = 1.20, evadeGrowthFoe = 1.05, evadeSubFoe = 1.02,
-              goldGrowth = 1.05, expGrowth2 = 1.12, apGrowth = 1.08, newHPmultiplier = 1;
+inline double hpGrowthFoe = 1.155, hpSubFoe = 1.02, attackGrowthFoe = 1.23, evadeGrowthFoe = 1.05, evadeSubFoe = 1.02,
+              goldGrowth = 1.08, expGrowth2 = 1.12, apGrowth = 1.09, newHPmultiplier = 1;
 
 constexpr int STARTING_MONEY = 200;
 constexpr int PLAYER_X = 3, PLAYER_Y = 5;  // where Vuza wakes up, in tiles

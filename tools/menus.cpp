@@ -407,4 +407,5 @@ int main(int count, char** words) {
     if (wanted("pages")) pages();
     if (wanted("services")) services();
   }
+  stage::stopDrawing();
 }

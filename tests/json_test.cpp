@@ -38,5 +38,8 @@ TEST(Json, SurvivesBrokenText) {
     EXPECT_FALSE(Json::parse(text)) << text;
   EXPECT_FALSE(Json::parse(std::string(1'000'000, '[')));
   EXPECT_TRUE(Json::parse(std::string(90, '[') + std::string(90, ']')));
+  std::string keys = "{\"0\":0";  // a small file that would take minutes
+  for (int i = 1; i < 200'000; i++) keys += ",\"" + std::to_string(i) + "\":0";
+  EXPECT_FALSE(Json::parse(keys + "}"));
   EXPECT_EQ(Json::array({INFINITY, "\xff"}).write(), "[null,\"\xef\xbf\xbd\"]");
 }

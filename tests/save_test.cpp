@@ -169,6 +169,8 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
            {"a hat for a sword",
             [&](Json& r) { const_cast<Json&>(hero(r, 0).at(3)).set(0, Equips::MALE_HATS[1]->ID); }},
            {"more experience than the level has room for", [&](Json& r) { hero(r, 1).set(5, 1e12); }},
+           {"so many kiwis that one more would be less than none",
+            [](Json& r) { const_cast<Json&>(r["itemQuantities"]).set(0, 2147483647); }},
            {"a screen that isn't there", [](Json& r) { const_cast<Json&>(r["mapData"]).set(0, 50); }},
            {"an unknown foe", [](Json& r) { r.set("scans", Json::array({"foes::Nobody"})); }},
            {"a thing that isn't a foe", [](Json& r) { r.set("scans", Json::array({"SlimeGreen"})); }},

@@ -1,12 +1,19 @@
 #include "stage/sound.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <cmath>
+#include <fstream>
 
+#include "another_process.h"
+#include "pilot/pilot.h"
 #include "stage/log.h"
 #include "stage/mailbox.h"
 #include "stage/sound_effects.h"
+#include "state/game.h"
 
 using namespace stage;
 
@@ -40,6 +47,42 @@ TEST(Sound, PlaysTheSameOnceATick) {
   EXPECT_TRUE(played[1] == "13" || played[1] == "14" || played[1] == "15");
 }
 
+// What a loudspeaker would get, written down by a sound card that is only a file.
+TEST(Sound, IsHeardUntilItEnds) {
+  const auto heal = std::find_if(effects().begin(), effects().end(), [](auto& one) { return one.name == "heal"; });
+  const double length = double(render(heal->effect).size()) / soundRate;
+  const std::string file = testing::TempDir() + "heard.raw";
+  setenv("SDL_AUDIODRIVER", "disk", 1), setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
+  setenv("SDL_DISKAUDIODELAY", "3", 1);  // milliseconds for each 23 of sound
+  AnotherProcess game("heal once");
+  double first = 0, last = 0;  // seconds
+  for (int patience = 0; patience < 400 && (last == 0 || last - first > length + 1); ++patience) {
+    usleep(50000);
+    std::ifstream heard(file, std::ios::binary);
+    float sides[2];
+    double quiet = 0;
+    int at = 0;
+    for (first = last = 0; heard.read(reinterpret_cast<char*>(sides), sizeof sides); ++at) {
+      const bool sounds = std::abs(sides[0]) > 1e-4 || std::abs(sides[1]) > 1e-4;
+      if (sounds) last = double(at) / soundRate, first = first == 0 ? last : first;
+      quiet = double(at) / soundRate - last;
+    }
+    if (quiet < 1) last = 0;  // it may still go on
+  }
+  EXPECT_NEAR(last - first, length, 0.1);
+  for (auto* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) unsetenv(name);
+  unlink(file.c_str());
+}
+
+const Part healer("heal once", []() -> bool {
+  musicVolume(0);  // which is none of the sound's business
+  openSound();
+  for (struct stat card{}; stat(getenv("SDL_DISKAUDIOFILE"), &card) || !card.st_size;) usleep(1000);
+  usleep(100000);
+  playSound("heal");
+  for (;;) usleep(100000);
+});
+
 TEST(Music, EndsInTimeUnlessReplaced) {
   int ended = 0;
   const double length = musicLength("Victory");
@@ -54,4 +97,30 @@ TEST(Music, EndsInTimeUnlessReplaced) {
   EXPECT_EQ(ended, 10);
   playMusic("Nostalgia"), playMusic("NoSuchTune");
   EXPECT_EQ(musicPlaying(), "");
+}
+
+TEST(Music, EachAreaHasItsTune) {
+  pilot::Pilot player;
+  auto heard = [&](const std::string& script) {
+    EXPECT_TRUE(player.run(script)) << player.error;
+    return musicPlaying();
+  };
+  heard("map 20\nread\nwait 60");  // silence, whatever played before
+  for (auto& [screen, tune] : std::map<int, std::string>{{10, "Nostalgia"},
+                                                         {25, "WeshdoorConcert"},
+                                                         {35, "CrystalisFantasia"},
+                                                         {49, "FirstSnow"},
+                                                         {21, "BloodyBloodlust"},
+                                                         {59, "DerelictFactory"},
+                                                         {74, "FaerieBreeze"},
+                                                         {91, "DustblownTravels"},
+                                                         {94, "OutsideBattlements"},
+                                                         {121, "BattleMountainTheme"}})
+    EXPECT_EQ(heard("map " + std::to_string(screen) + "\nread\nwait 60"), tune) << screen;
+  // A battle has its own, and the road's comes back after it.
+  EXPECT_EQ(heard("party Vuza:30 Zari:30\nmap 25\nread\nwait 60"), "WeshdoorConcert");
+  Game::battleNo = 0;
+  Game::startBattle();
+  EXPECT_EQ(heard("wait 60"), "VanAlTag");
+  EXPECT_EQ(heard("auto on\nuntil Game.mode=map 9000\nauto off\nwait 60"), "WeshdoorConcert");
 }

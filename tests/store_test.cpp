@@ -61,6 +61,15 @@ TEST_F(Store, NeverOverwritesWhatItCannotRead) {
   EXPECT_EQ(stage::readStore("written"), Json(2));
 }
 
+TEST_F(Store, WaitsForNobody) {
+  ASSERT_EQ(mkfifo((folder / "pipe.json").c_str(), 0600), 0);  // nobody will ever write into it
+  EXPECT_TRUE(stage::readStore("pipe").isNull());
+  stage::writeStore("pipe", 1);
+  stage::finishStores();
+  EXPECT_EQ(stage::readFile(folder / "pipe.json"), "1");
+  EXPECT_TRUE(files::exists(folder / "pipe.broken-1.json"));
+}
+
 TEST_F(Store, TellsWhenSavingFailed) {
   put("file", "");
   stage::storeFolder(folder / "file");  // no folder can be made there
@@ -74,6 +83,9 @@ TEST_F(Store, TellsWhenSavingFailed) {
 
 TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
   setenv("STORE_TEST_FOLDER", folder.c_str(), 1);
+  // What was half written when the game was killed on another evening goes; another copy may be at work on the new one.
+  put("large.json.AB12CD", "[1, \"aa"), put("large.json.EF34GH", "[1, \"aa");
+  files::last_write_time(folder / "large.json.AB12CD", files::file_time_type::clock::now() - std::chrono::hours(2));
   int last = -1;
   for (int round = 0; round < 6; round++) {
     AnotherProcess writer("write until killed");
@@ -88,6 +100,8 @@ TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
     EXPECT_EQ(record, largeRecord(number));
     last = number;
   }
+  EXPECT_FALSE(files::exists(folder / "large.json.AB12CD"));
+  EXPECT_TRUE(files::exists(folder / "large.json.EF34GH"));
 }
 
 const Part writer("write until killed", []() -> bool {

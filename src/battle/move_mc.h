@@ -21,6 +21,8 @@ class MoveMC : public stage::Clip {
   void script() override;
   void draw(stage::Canvas& canvas) const override;
   void draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
+  // Made for this motion alone: then it shows all that flies there, too.
+  bool tellsAll() const { return !eachBlow; }
 
  private:
   stage::Link<const TargetMC> body;

@@ -224,7 +224,8 @@ void TargetMC::shootAhead() {
   if (next < 0 || next == shotFor || frame() < next - anim::Motion::flight) return;
   shotFor = next;
   // Spells and some motions have pictures of their own; whoever ran here needs none.
-  if (moving || !Battle::stage->spellMCs.empty() || std::abs(x - ox) > 60 || !BodyView::strikesFromAfar(*this)) return;
+  if (moving && moving->tellsAll()) return;
+  if (!Battle::stage->spellMCs.empty() || std::abs(x - ox) > 60 || !BodyView::strikesFromAfar(*this)) return;
   const Blow blow = blowOn(next);
   if (!blow.sent) return;
   const bool plain = blow.element == Element::NONE;

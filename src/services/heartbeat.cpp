@@ -181,8 +181,7 @@ void VerifyQelmAntiaddiction::openTipWindow(const Json& popup) {
   const Json &link = popup["link"], &buttons = popup["buttons"];
   const std::string name = link["name"].text(), url = link["url_info"]["url"].text();
   std::string words = popup["content"].text();
-  if (number(popup["type"]) == BANNER)
-    return verifyPanels.openPopupPanel(words, name, url, link["url_info"]["target"].text());
+  if (number(popup["type"]) == BANNER) return verifyPanels.openPopupPanel(words, name, url);
   if (number(popup["type"]) != WINDOW || !buttons.isArray() || !buttons.size() || buttons.size() > 3) return;
   if (popup["tips"].size()) words += "<br>";
   for (const Json& tip : popup["tips"]) words += "<br>" + tip.text();

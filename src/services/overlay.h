@@ -92,8 +92,7 @@ class VerifyPanels : public stage::Clip {
   void showProcess(bool visible);
   void setProcessText(const std::string& text);
   // A line over the blank panel or a window, for five seconds.
-  void openPopupPanel(const std::string& text, const std::string& link = {}, const std::string& url = {},
-                      const std::string& target = {});
+  void openPopupPanel(const std::string& text, const std::string& link = {}, const std::string& url = {});
   void closePopupPanel();
 
   // There is one countdown: while it runs, no other one starts.
@@ -162,7 +161,6 @@ class VerifyPanels : public stage::Clip {
   void holdTheKeys();
   void hear(const stage::Input& input);
   void focusOn(Field* field);
-  void follow(const std::string& target);
 
   static inline std::int64_t HttpCounter = 0;
   std::string_view shown;

@@ -230,8 +230,7 @@ void VerifyPanels::setProcessText(const std::string& words) {
 
 // ---------------------------------------------------------------- a line for a moment
 
-void VerifyPanels::openPopupPanel(const std::string& words, const std::string& link, const std::string& url,
-                                  const std::string&) {
+void VerifyPanels::openPopupPanel(const std::string& words, const std::string& link, const std::string& url) {
   closePopupPanel();
   if (words.empty() || (shown != Lable_blank_panel && shown != Lable_window_panel)) return;
   auto& box = sheet.make<kit::Panel>(Box{210, 24, 580, 54}, "", "tip");

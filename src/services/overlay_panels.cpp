@@ -296,15 +296,20 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
     const std::string written = field ? field->text : content;
     page.removeChildren();
     page.make<Shade>("", ground ? 0 : 0.55);
-    auto& box = page.make<kit::Panel>(Box{200, 118, 600, 324}, titleOf(title, 520));
     const bool digits = restricted == "0-9" && most > 0 && most <= 4;
     auto style = kit::body(17);
     style.width = digits ? 290 : 540, style.lineHeight = 1.5, style.shrinkTo = 100;
-    auto& words = box.make<kit::Label>(StringUtils::shortened(message, 600), style, "input_message");
+    const std::string told = StringUtils::shortened(message, 600);
+    // As high as it needs to be; the keys need more.
+    const double place = digits ? 136 : told.empty() ? 30 : std::round(stage::measureText(told, style).height) + 44;
+    const double high = digits ? 324 : place + 122;
+    auto& box =
+        page.make<kit::Panel>(Box{200, std::round((stage::canvasHeight - high) / 2), 600, high}, titleOf(title, 520));
+    auto& words = box.make<kit::Label>(told, style, "input_message");
     words.x = words.y = 30;
     // It is codes that are asked for, so nobody reads them over a shoulder.
     Field& line = digits ? box.make<Cells>(std::size_t(most)) : box.make<Field>("input_text", 540, 38, true);
-    line.x = 30, line.y = 136;
+    line.x = 30, line.y = place;
     line.allowed = restricted, line.most = std::size_t(most);
     line.write(written);
     line.onPress = [this, &line] { focusOn(&line); };
@@ -329,7 +334,7 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
       // The return key means the last one, too; but never the way out of the game.
       if (!labels[i].empty() && (i == 0 || labels[2] != text("service.quit"))) main = choices[i].run;
     }
-    addButtons(box, 264, choices);
+    addButtons(box, high - 60, choices);
     focusOn(&line);
   };
   makeInput();

@@ -194,6 +194,10 @@ TEST_F(Heartbeat, ADeadServiceIsToldAndAskedAgain) {
   EXPECT_EQ(reports().size(), before);
   play("press window_button2\nwait 3");
   EXPECT_EQ(shown(), "blank_panel");
+  // A late answer is one, too.
+  begin({{.body = reply(200).body, .late = 200}});
+  play("wait 150\nexpect Overlay.panel=window_panel\nwait 50");
+  EXPECT_EQ(shown(), "blank_panel");
 }
 
 TEST_F(Heartbeat, RefusalsSayWhy) {
@@ -219,8 +223,10 @@ TEST_F(Heartbeat, StrangeAnswersHarmNobody) {
         reply(202, "\"interval\":2147483647,\"time_remaining\":-2147483648,\"offline\":[],\"countdown\":{\"a\":1}")
             .body,
         reply(201, "\"interval\":1e99,\"token\":{},\"pop_config\":[{\"type\":1,\"buttons\":{\"a\":1}}]").body}) {
+    StandIns::forget();
     begin({{.body = body}});
     play("wait 100\nshot /dev/null");
+    EXPECT_EQ(reports().size(), 1u) << body.substr(0, 80);
     if (shown() == "window_panel") play("press window_button1");
     EXPECT_EQ(shown(), "blank_panel") << body.substr(0, 80);
   }

@@ -92,8 +92,9 @@ void VerifyQelmAdolescentModel::startAdolescentModel() {
 }
 
 void VerifyQelmAdolescentModel::openGame() {
+  const auto shown = panels.currentLabel();
   const bool there = closed ? own == panels.currentPanel()  // perhaps a guardian is writing
-                            : panels.currentLabel() == VerifyPanels::Lable_blank_panel;
+                            : shown == VerifyPanels::Lable_blank_panel || shown == VerifyPanels::Lable_time_panel;
   if (there) return;
   if (!closed) return panels.openBlankPanel();
   auto tell = closed;

@@ -197,7 +197,7 @@ void runTimers() {
 
 int startTimer(int milliseconds, bool again, std::function<void()> run) {
   auto& s = state();
-  int period = std::max(1, int(std::lround(milliseconds * ticksPerSecond / 1000.0)));
+  int period = std::max(1, int(std::lround(double(milliseconds) * ticksPerSecond / 1000)));
   s.timers[++s.lastNumber] = {s.ticks + period, again ? period : 0, std::move(run)};
   return s.lastNumber;
 }

@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "another_process.h"
+#include "save/save_transfer.h"
 #include "services/facade.h"
 #include "services/settings.h"
 #include "services/stand_ins.h"
@@ -40,6 +41,7 @@ const struct Profile {
 struct FreshStart : testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
     Wrapper::close();
+    SaveData::closeTransfer();
     stage::clear();
     stage::finishStores();
     stage::storeFolder("");

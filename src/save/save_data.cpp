@@ -137,18 +137,22 @@ std::string captionOf(const std::string& path) {
   return cut ? caption + "…" : caption;
 }
 
-void exportGame(std::function<void(const std::string&)> saved) {
-  MapMenu::completeTip(3);
+Json exportRecord() {
   Json record = writeRecord(true);
   record.set("medals", Medals::sendMedals());
   record.set("score", endlessBattlesScore);
+  return record;
+}
+
+void exportGame(std::function<void(const std::string&)> saved) {
+  MapMenu::completeTip(3);
   int level = 1;
   for (const Player* hero : Game::party) level = std::max(level, int(hero->level));
   const std::time_t now = std::time(nullptr);
   char today[20];
   std::strftime(today, sizeof today, "%Y-%m-%d", std::localtime(&now));
-  stage::writeNewFile(exportFolder(), text("save.exportName", {std::to_string(level), today}), ".meow", encode(record),
-                      [saved](const std::string& path) {
+  stage::writeNewFile(exportFolder(), text("save.exportName", {std::to_string(level), today}), ".meow",
+                      encode(exportRecord()), [saved](const std::string& path) {
                         if (path.empty())
                           stage::log("ERROR: VDR4 does not have permission to create files. Is incognito mode on?");
                         saved(path);

@@ -39,6 +39,7 @@ bool loadGame(const stage::Json& record);
 std::string exportFolder();
 std::vector<std::string> importFolders();        // where a player would put one
 std::string captionOf(const std::string& path);  // a name of any length, from any program, as a list can show it
+stage::Json exportRecord();                      // the game that is being played
 // Always a new file. saved("") if it couldn't be written, else its path.
 void exportGame(std::function<void(const std::string&)> saved);
 

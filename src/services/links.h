@@ -11,4 +11,6 @@ bool has(std::string_view page);
 // Through the wrapper, if there is one. A page without an address still sleeps, and the player is told so.
 void openLink(const std::string& address);
 
+inline bool onFarl = false;  // the game runs at the first portal, not on a desktop
+
 }  // namespace Links

@@ -10,6 +10,7 @@
 #include "interface/question.h"
 #include "menus/save_menu.h"
 #include "save/save_data.h"
+#include "save/save_transfer.h"
 #include "services/facade.h"
 #include "shell/main_menu.h"
 #include "shell/steering.h"
@@ -111,10 +112,12 @@ static void greet() {
 void play() {
   start();
   greet();
+  initState();  // saves that come from outside are tested against it, perhaps before the title is there
   showIntro = true;
   Options::initWindow();
   Wrapper::open();
   Wrapper::log("STARTING VALDRUNE 4!");
+  SaveData::openTransfer();
   stage::Canvas glove;
   kit::draw(glove, "cursor", 0, 0);
   stage::setHand(*stage::compose(glove, {-4, -4, 36, 40}), 4, 4);

@@ -35,7 +35,9 @@ bool soon(Condition happened) {
 
 class Window : public testing::Test {
  protected:
-  const files::path folder = getenv("VALDRUNE_TESTS") + std::string("/screen");
+  // Each server has its own: one that ends takes its picture away with it.
+  const files::path folder =
+      getenv("VALDRUNE_TESTS") + std::string("/") + testing::UnitTest::GetInstance()->current_test_info()->name();
   static constexpr int wide = 1500, high = 900;
   pid_t server = 0;
 
@@ -141,5 +143,5 @@ TEST_F(Window, TheGameStartsAndEnds) {
     return files::exists(profile + "/valdrune4/VDR4options.json");
   }));
   kill(game, SIGTERM);
-  EXPECT_TRUE(soon([&] { return kill(game, 0) != 0; }));
+  EXPECT_TRUE(soon([&] { return std::ifstream("/proc/" + std::to_string(game) + "/cmdline").get() == EOF; }));
 }

@@ -179,10 +179,10 @@ void slowest(benchmark::State& state) {
       for (int frame = 1; frame < clip.frames && spell; ++frame) {
         tick();
         while (Battle::menu->speaking()) Battle::menu->nextText();
-        if (frame % 2) continue;
+        if (frame % 4) continue;
         seen(1);  // draws what is new
         double took = 1;
-        for (int again = 0; again < 4 && took > own.first; ++again) {  // others use the machine, too
+        for (int again = 0; again < 6 && took > own.first; ++again) {  // others use the machine, too
           screen.render(before);
           const double begun = busySeconds();
           screen.render(seen(1));

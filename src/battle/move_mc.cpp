@@ -32,6 +32,7 @@ MoveMC::MoveMC(const TargetMC& body, const EffectArt& art, bool eachBlow)
     : Clip("move"), body(&body), block(body.block()), art(art), eachBlow(eachBlow) {
   touchable = false;
   frames = 2;  // so that its script runs every tick
+  art.prepare(whoStandsWhere(body.self, !body.isHero()));
 }
 
 void MoveMC::now(const std::function<void(int)>& use) const {

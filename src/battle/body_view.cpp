@@ -202,12 +202,13 @@ void BodyView::carry(const TargetMC& clip, const Motion& motion, Stance& now) {
   const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
   if (motion.first != began) {
     const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
-    left = began && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
+    const bool watched = stage::ticks() - seenTick <= 3;
+    left = watched && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
     began = motion.first, leftAt = stage::ticks();
   }
   const double part = 1 - ease((stage::ticks() - leftAt) / 7.0);
   now.moved = {now.moved.x + left.x * part, now.moved.y + left.y * part};
-  seen = {here.x + left.x * part, here.y + left.y * part};
+  seen = {here.x + left.x * part, here.y + left.y * part}, seenTick = stage::ticks();
 }
 
 stage::Point BodyView::seenAt(const TargetMC& clip) {

@@ -47,6 +47,6 @@ class BodyView {
   stage::Point aim;         // where it strikes, on the battle stage
   int began = 0;            // the first frame of its present motion
   stage::Point seen, left;  // where it was seen last; how far from there that motion begins
-  long leftAt = 0;
+  long leftAt = 0, seenTick = -100;
   bool away = true;  // beyond the stage, or under the ground: only then an entrance brings it back
 };

@@ -354,7 +354,7 @@ void TargetMC::run() {
   swap();
 }
 
-// Whoever has run over the middle is drawn in front of the one he strikes.
+// Whoever has run over the middle is drawn in front of the one he strikes, and of those who stand further back.
 void TargetMC::swap() {
   if (!self->swapLayers || !parent()) return;
   const double foot = getX(1);
@@ -362,7 +362,13 @@ void TargetMC::swap() {
   if (over && !swapped) {
     const Target* target = Battle::selectedTarget;
     if (!target || !target->graphic || target->graphic.get() == this) return;
-    const int there = target->graphic->depth();
+    int there = target->graphic->depth();
+    auto passes = [&](const Target* other) {
+      if (other && other->graphic && other->graphic->oy < target->graphic->oy)
+        there = std::max(there, other->graphic->depth());
+    };
+    if (target->isPlayer) std::for_each(Battle::players.begin(), Battle::players.end(), passes);
+    else std::for_each(Battle::foes.begin(), Battle::foes.end(), passes);
     setDepth(there + (isHero() || depth() < there ? 0 : 1));
     swapped = true;
   } else if (!over && swapped) {

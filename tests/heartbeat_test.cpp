@@ -11,6 +11,7 @@
 #include "services/start_flow.h"
 #include "stage/clock.h"
 #include "stage/http.h"
+#include "state/debug.h"
 
 using stage::HttpAnswer;
 
@@ -198,6 +199,18 @@ TEST_F(Heartbeat, ADeadServiceIsToldAndAskedAgain) {
   begin({{.body = reply(200).body, .late = 200}});
   play("wait 150\nexpect Overlay.panel=window_panel\nwait 50");
   EXPECT_EQ(shown(), "blank_panel");
+}
+
+TEST_F(Heartbeat, DevelopersMayStopTheReports) {
+  Debug::testServices = true;
+  begin({reply(200, "\"interval\":20", "Fine"), {.silent = true}});
+  Debug::testServices = false;
+  play("wait 755");
+  EXPECT_EQ(words() + buttons(),
+            "Fine" + text("service.quit") + "|" + text("service.noReports") + "|" + text("service.retry"));
+  play("press window_button1\nwait 1000");
+  EXPECT_EQ(shown(), "blank_panel");
+  EXPECT_EQ(reports().size(), 2u);
 }
 
 TEST_F(Heartbeat, RefusalsSayWhy) {

@@ -29,7 +29,7 @@ class VerifyQelmAntiaddiction {
   void send(bool first);
   std::string addressOf(bool first) const;
   int duration() const;  // seconds
-  void handleHeartResult(const std::string& text, bool first);
+  void handleHeartResult(const std::string& reply, bool first);
   void startHeartTimer();
   void stopHeartTimer();
   void stopAntiAddiction();

@@ -313,6 +313,8 @@ TEST_F(Save, NextRoundKeepsWhatHeroesAre) {
   EXPECT_TRUE(Text::spoken(Lines::hints, 1));
   EXPECT_FALSE(Text::spoken(Lines::foes, 17));
   EXPECT_EQ(Items::stepladder->quantity, 0);
+  EXPECT_TRUE(NPCs::ALL_NPCS[3].flag);  // his errand waits again
+  EXPECT_FALSE(NPCs::ALL_NPCS[3].flag2);
   EXPECT_EQ(Players::player4->level, level);
   EXPECT_EQ(Battle::maxSP, maxSP);
   EXPECT_EQ(Global::battleState, 0);

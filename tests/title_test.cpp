@@ -127,6 +127,7 @@ TEST_F(Title, SavesTravelAsFiles) {
   begin();
   const std::string exporting = "\nwait 30\npress mapMenu.strip.save\nwait 2\npress backup\nwait 5\npress question.ok";
   play("language 1\nnewgame\nread\nparty Vuza:12\ndebug money\nmap 15" + exporting);
+  Medals::unlock("lunchtime");
   play("debug money\nmap 9\nread" + exporting);
   // Each has a file of its own, and its name tells how far one has come.
   std::set<std::string> names;
@@ -136,9 +137,12 @@ TEST_F(Title, SavesTravelAsFiles) {
   EXPECT_TRUE(names.begin()->starts_with("Valdrune 4, level 12, 20")) << *names.begin();
 
   begin();
+  Medals::resetMedals();
+  Medals::unlock("firstkill");
   play(
       "page continue\npress backup\nwait 3\npress question.file1\nwait 20\nexpect Maps.screen=9\nexpect "
       "SaveData.money=200200");
+  for (auto* kept : {"firstkill", "lunchtime"}) EXPECT_TRUE(Medals::find(kept)->unlocked) << kept;
   begin();
   const std::string path = SaveData::exportFolder() + "/" + *names.begin();
   stage::writeFile(path, stage::readFile(path)->substr(0, 5000));

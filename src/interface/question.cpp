@@ -2,6 +2,7 @@
 
 #include "data/texts.h"
 #include "interface/panels.h"
+#include "shell/steering.h"
 #include "stage/stage.h"
 
 Question::Question(std::string title, const std::string& words, const std::vector<Choice>& choices, double width)
@@ -9,6 +10,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   hitBox = {0, 0, stage::canvasWidth, stage::canvasHeight};
   onPress = [] {};  // the page below doesn't hear it
   stage::settle();
+  stage::holdKeys(*this, steer);  // nobody walks on behind it
   auto style = kit::body(16);
   style.width = width - 48;
   style.align = stage::TextStyle::centre;

@@ -84,8 +84,11 @@ class SaveSlot : public Clip {
 }  // namespace
 
 void Dots::draw(Canvas& canvas) const {
-  for (int i = 0; i < 3; ++i)
-    kit::draw(canvas, "stud", 24 * i - 34, -10 - std::max(0.0, std::sin((frame() / 5.0 - i) * 3.14159 / 3)) * 10);
+  constexpr double size = 2.2, pitch = 46;
+  for (int i = 0; i < 3; ++i) {
+    const double hop = std::max(0.0, std::sin((frame() / 5.0 - i * 0.8) * 3.14159 / 3)) * 22;
+    kit::draw(canvas, "stud", pitch * (i - 1) - 10 * size, -10 * size - hop, size);
+  }
 }
 
 SaveMenu::SaveMenu(std::function<void(int)> load) : Clip("saveMenu"), load_(std::move(load)) { init(); }

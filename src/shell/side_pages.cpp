@@ -68,7 +68,7 @@ class Waiting : public Clip {
   explicit Waiting(MainMenu& menu) : Clip("waiting"), menu(menu) {
     frames = 150;
     auto& dots = make<Dots>();
-    dots.x = 350, dots.y = 260;
+    dots.x = 350, dots.y = 290;
   }
   void script() override {
     if (frame() == 5) Wrapper::loadAllFiles(true);

@@ -21,7 +21,7 @@
 namespace stage {
 namespace {
 
-constexpr std::size_t largest = 16 << 20;  // bytes of one message
+constexpr std::size_t largest = 1 << 20;  // bytes of one message
 constexpr int patience = 2;                // seconds without a sign from the other side
 
 template <class Object>

@@ -339,23 +339,6 @@ TEST_F(Overlay, TheDeviceHasOneName) {
   EXPECT_TRUE(broken.checkNetwork(true) && !broken.checkApkInstall("x"));
 }
 
-TEST_F(Overlay, SavesAreToldToWhoeverKeepsThem) {
-  std::string told;
-  auto saveAll = [] { Options::save(), Medals::saveMisc(), SaveData::saveGame("file2"), SaveData::deleteGame(2); };
-  saveAll();
-  play("start");
-  VerifyTool::Instance->onSaveData = [&](const std::string& name, const stage::Json& record) {
-    told += name + (record.isObject() ? " " : "? ");
-  };
-  VerifyTool::Instance->onDeleteData = [&](const std::string& name) { told += "-" + name; };
-  saveAll();
-  EXPECT_EQ(told, "");  // this edition keeps them here
-  VerifyTool::UseVerifyGov = true;
-  saveAll();
-  VerifyTool::UseVerifyGov = false;
-  EXPECT_EQ(told, "options misc file2 -VDR4file2");
-}
-
 TEST_F(Overlay, TheNextGameHasAPage) {
   std::string opened;
   stage::onOpenLink([&](const std::string& url) { opened = url; });

@@ -254,10 +254,8 @@ bool enterMap(Pilot& pilot, int number, Cell cell) {
 // From wherever the player is, back to the title.
 MainMenu& title() {
   if (auto* shown = stage::root().find("mainMenu")) return static_cast<MainMenu&>(*shown);
-  if (Battle::stage) Battle::teardown();
-  if (Game::maps) Game::maps->menu.teardown();
   if (auto* languages = stage::root().find("languageSelect")) languages->remove();
-  Main::initMore();
+  Main::backToTitle();
   return static_cast<MainMenu&>(*stage::root().find("mainMenu"));
 }
 

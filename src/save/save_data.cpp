@@ -75,11 +75,14 @@ void saveGame(const std::string& name, Saved saved) {
     if (!done) stage::log(name, " couldn't be written; what was saved before is still there");
     if (saved) saved(done);
   };
-  if (!Options::enableStores)
-    return Wrapper::sendSave(name, record, [name, record, told](bool done) {
-      if (done) keepGame(name, record);
+  if (!Options::enableStores) {
+    auto listIt = [name, record, told](bool done) {
+      if (Json* there = listed(name); there && done) *there = record;
       told(done);
-    });
+    };
+    if (VerifyTool::UseVerifyGov) return VerifyTool::saveDataToService(name, record, listIt);
+    return Wrapper::sendSave(name, record, listIt);
+  }
   Wrapper::sendSave(name, record);
   keepGame(name, record, told);
 }

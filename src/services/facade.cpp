@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "data/texts.h"
+#include "services/cloud_saves.h"
 #include "services/device.h"
 #include "services/overlay.h"
 #include "services/preferences.h"
 #include "services/settings.h"
 #include "services/stand_ins.h"
 #include "services/start_flow.h"
+#include "shell/main.h"
 #include "stage/clock.h"
 #include "stage/digest.h"
 #include "state/options.h"
@@ -39,9 +41,20 @@ VerifyTool::VerifyTool()
   verifyPanels.onQuit = Options::exitGame;
   appDebug(VerifyPanels::GetDeviceId());
   VerifyPanels::UseDizozVerify = UseVerifyGov;
-  if (UseVerifyGov) return;
-  verifyQelm = std::make_unique<VerifyQelm>(*this);
-  verifyQelm->startVerify();
+  VerifyPanels::ShowLogoutButton = UseVerifyGov && !Settings::value("accounts").empty();
+  VerifyPanels::ShowBackupButton = UseVerifyGov && VerifySaveFileManager::isOpen();
+  if (UseVerifyGov) {
+    verifyGov = std::make_unique<VerifyGov>(*this);
+    // Whoever logs in next begins at the title, and nothing of the last game is saved into his account.
+    verifyPanels.onLogoutComplete = [this] {
+      verifyGov->restoreMedals();
+      Main::backToTitle();
+    };
+    verifyPanels.startVerify();
+  } else {
+    verifyQelm = std::make_unique<VerifyQelm>(*this);
+    verifyQelm->startVerify();
+  }
 }
 
 VerifyTool::~VerifyTool() {
@@ -65,15 +78,16 @@ void VerifyTool::showAgeTip() {
 }
 
 void VerifyTool::subscribeVDR5() {
-  if (Instance && Instance->verifyQelm) Instance->verifyQelm->onEATipSubscribe();
+  if (Instance) VerifyQelm::onEATipSubscribe();
 }
 
-void VerifyTool::saveDataToService(const std::string& name, const stage::Json& record) {
-  if (Instance && UseVerifyGov && Instance->onSaveData) Instance->onSaveData(name, record);
+void VerifyTool::saveDataToService(const std::string& name, const stage::Json& record,
+                                   std::function<void(bool)> saved) {
+  if (Instance && Instance->verifyGov) Instance->verifyGov->saveDataToService(name, record, std::move(saved));
 }
 
 void VerifyTool::deleteServiceData(const std::string& name) {
-  if (Instance && UseVerifyGov && Instance->onDeleteData) Instance->onDeleteData(name);
+  if (Instance && Instance->verifyGov) Instance->verifyGov->deleteServiceData(name);
 }
 
 void VerifyTool::moveVerifyPanelsToTop() { verifyPanels.moveToTop(); }

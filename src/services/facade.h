@@ -9,6 +9,7 @@
 #include "stage/stage.h"
 
 class JavaContext;
+class VerifyGov;
 class VerifyPanels;
 class VerifyQelm;
 
@@ -20,9 +21,11 @@ class VerifyTool {
   static inline VerifyTool* Instance = nullptr;
   ~VerifyTool();
 
-  // Editions. Players sign in at the publisher's own account server, which keeps their saves; or there is a joystick on
-  // the screen, and somebody wants it. Whoever switches the first one on also shows VerifyPanels::ShowLogoutButton and
-  // ShowBackupButton.
+  // Editions. Players sign in at the publisher's own account server, and their saves are kept in the cloud; or there is
+  // a joystick on the screen, and somebody wants it.
+  //
+  // Saves also stay on this computer, for whoever plays here. Where each account is to have its own and no others,
+  // switch Options::enableStores and applicationFeatures off, too.
   static inline bool UseVerifyGov = false, HasController = false, UseController = false;
 
   // ---- what the game tells and asks
@@ -31,7 +34,8 @@ class VerifyTool {
   static void showAgeTip();
   static void subscribeVDR5();  // the page of the next game
   // After each save, and when a slot was deleted.
-  static void saveDataToService(const std::string& name, const stage::Json& record);
+  static void saveDataToService(const std::string& name, const stage::Json& record,
+                                std::function<void(bool saved)> saved = {});
   static void deleteServiceData(const std::string& name);
   void moveVerifyPanelsToTop();
   void quitGame();
@@ -42,10 +46,8 @@ class VerifyTool {
   VerifyPanels& verifyPanels;
   const std::unique_ptr<JavaContext> javaContext;
   std::unique_ptr<VerifyQelm> verifyQelm;  // the start of the store's edition
+  std::unique_ptr<VerifyGov> verifyGov;    // saves in the cloud, in the edition with accounts
   std::function<void()> onQuitGame;        // just before the game ends
-  // Set by whoever keeps saves elsewhere.
-  std::function<void(const std::string& name, const stage::Json& record)> onSaveData;
-  std::function<void(const std::string& name)> onDeleteData;
 
   std::string getSign();
   bool checkApkInstall(const std::string& package);

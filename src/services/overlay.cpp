@@ -5,6 +5,7 @@
 #include "data/texts.h"
 #include "interface/field.h"
 #include "interface/panels.h"
+#include "services/accounts.h"
 #include "services/links.h"
 #include "services/preferences.h"
 #include "services/words.h"
@@ -14,7 +15,8 @@
 using stage::Clip;
 using stage::Input;
 
-VerifyPanels::VerifyPanels() : Clip("overlay"), sheet(make<Clip>("sheet")) {
+VerifyPanels::VerifyPanels()
+    : Clip("overlay"), sheet(make<Clip>("sheet")), loginManager(std::make_unique<VerifyLoginManager>(*this)) {
   Instance = this;
   HttpCounter = std::int64_t(stage::milliseconds());
   // The overlay is shown at 0.8 of its size, 55 pixels to the left of the canvas.
@@ -24,6 +26,7 @@ VerifyPanels::VerifyPanels() : Clip("overlay"), sheet(make<Clip>("sheet")) {
   account = PlayerPrefs::getString("userAccount");
   upkeep = stage::eachTick([this] {
     if (!parent()) return;
+    if (shown == Lable_blank_panel && spoken != language() && !process) openBlankPanel();  // its buttons have captions
     const auto& all = parent()->children();
     const std::size_t above = all.size() - 1 - std::size_t(depth());
     if (above > (all.back()->name == "notice")) moveToTop();
@@ -112,6 +115,10 @@ void VerifyPanels::quitGame() {
   } catch (const std::exception& error) {
     appDebug(std::string("[quitGame]Error=") + error.what());
   }
+}
+
+void VerifyPanels::startVerify() {
+  if (UseDizozVerify) loginManager->startVerify();
 }
 
 void VerifyPanels::startGame() {

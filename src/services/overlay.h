@@ -7,6 +7,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,6 +17,7 @@
 #include "stage/stage.h"
 
 class Field;
+class VerifyLoginManager;
 
 // Who is signed in, as the account server answered.
 struct LoginRes {
@@ -101,6 +103,7 @@ class VerifyPanels : public stage::Clip {
 
   // ---- signing in
 
+  void startVerify();  // in the edition with accounts
   void openLoginPanel(Action regist, Action confirm);
   void openRegistPanel(Action back, Action confirm);
   // What is written, without blanks around it: account, password; name and identity number.
@@ -169,6 +172,7 @@ class VerifyPanels : public stage::Clip {
   stage::Link<Field> field;  // where the letters go
   Action main;               // what the return key means there
   bool steered = false;      // by arrow keys, so that it presses what they lead to
+  int spoken = 0;            // the language of the blank panel
   std::function<void()> makeInput;
   std::string restricted;
   int most = 0;
@@ -179,4 +183,5 @@ class VerifyPanels : public stage::Clip {
   std::vector<std::string> lines;
   std::string account, person, identity;  // as last written; no password is kept
   LoginRes user;
+  const std::unique_ptr<VerifyLoginManager> loginManager;
 };

@@ -96,7 +96,8 @@ void VerifyPanels::openBlankPanel() {
   if (ground) ground->remove();
   run(std::exchange(onSeen, {}));
   showProcess(false);
-  double y = 42;
+  spoken = language();
+  double y = 122;  // beside the title's logo and heroes, and on the rim of field and battle
   auto add = [&](bool on, const char* name, const char* caption, Action action) {
     if (on) {
       auto& button = page.make<kit::Button>(118, 36, text(caption), "violet");

@@ -7,6 +7,7 @@
 
 #include "data/texts.h"
 #include "services/settings.h"
+#include "stage/clock.h"
 #include "stage/digest.h"
 #include "stage/json.h"
 
@@ -52,11 +53,81 @@ HttpAnswer letPlay(const HttpAsked&) {
                       .write()};
 }
 
+// ---------------------------------------------------------------- accounts and their saves, for as long as the game
+// runs
+
+struct Account {
+  std::string password;
+  int id;
+};
+std::map<std::string, Account> accounts;
+std::map<std::string, std::string> objects;
+
+HttpAnswer refuse(const char* why) { return {.body = Json::object({{"code", 1}, {"Info", text(why)}}).write()}; }
+
+HttpAnswer registerPlayer(const HttpAsked& asked) {
+  const stage::Fields fields = stage::formDecoded(asked.body);
+  const Account account{valueOf(fields, "password"), int(accounts.size()) + 1};
+  if (!accounts.emplace(valueOf(fields, "account"), account).second) return refuse("account.taken");
+  return {.body = Json::object({{"code", 0}, {"Info", ""}, {"Adult", 1}}).write()};
+}
+
+HttpAnswer logIn(const HttpAsked& asked) {
+  const stage::Fields fields = stage::formDecoded(asked.body);
+  const auto found = accounts.find(valueOf(fields, "account"));
+  if (found == accounts.end() || found->second.password != valueOf(fields, "password"))
+    return refuse("account.refused");
+  int saves = 0;
+  for (int bit = 0; bit < 10; ++bit) {
+    const std::string name = bit == 0   ? "autosave"
+                             : bit == 8 ? "misc"
+                             : bit == 9 ? "options"
+                                        : "file" + std::to_string(bit);
+    saves |= int(objects.count("/VDR5_" + std::to_string(found->second.id) + "_VDR5" + name + ".txt")) << bit;
+  }
+  return {.body = Json::object({{"code", 0},
+                                {"Info", ""},
+                                {"Account", found->first},
+                                {"Id", found->second.id},
+                                {"TodayGameMinites", 86400},
+                                {"UTCNow", stage::now()},
+                                {"Diamond", 0},
+                                {"Savetxt", saves}})
+                      .write()};
+}
+
+HttpAnswer greet(const HttpAsked&) {
+  return {.body =
+              Json::object({{"code", 0}, {"Info", ""}, {"TodayGameMinites", 86400}, {"UTCNow", stage::now()}}).write()};
+}
+
+// Whoever asks for an object has signed for it, and not long ago.
+HttpAnswer keepObject(const HttpAsked& asked) {
+  const std::string expires = valueOf(asked.query, "Expires"),
+                    type = asked.method == "PUT" ? valueOf(asked.headers, "Content-Type") : "";
+  const std::string all =
+      asked.method + "\n\n" + type + "\n" + expires + "\n/" + Settings::value("bucket.name") + asked.path;
+  const std::string right = stage::toBase64(stage::hmacSha1(Settings::value("bucket.secret"), all));
+  if (valueOf(asked.query, "Signature") != right || std::atoll(expires.c_str()) < stage::now() ||
+      valueOf(asked.query, "OSSAccessKeyId") != Settings::value("bucket.key") ||
+      (asked.method == "PUT" && type != "text/rtf"))
+    return {.status = 403};
+  if (asked.method == "PUT") return objects[asked.path] = asked.body, HttpAnswer();
+  if (asked.method == "DELETE") return objects.erase(asked.path), HttpAnswer{.status = 204};
+  const auto found = objects.find(asked.path);
+  return found == objects.end() ? HttpAnswer{.status = 404} : HttpAnswer{.body = found->second};
+}
+
 std::map<std::string, StandIns::Answer>& answers() {
   static std::map<std::string, StandIns::Answer> all{
       {"/", [](const HttpAsked&) { return HttpAnswer(); }},
       {"/qelm/gave/api/ApiGameActionV2.php", tellVersion},
       {"/qelm/heartbeat", letPlay},
+      {"/v2/user/regist_s", registerPlayer},
+      {"/v2/user/login_s", logIn},
+      {"/v2/user/logout_s", greet},
+      {"/v1/user/heart_s", greet},
+      {"/VDR5_", keepObject},
   };
   return all;
 }
@@ -116,4 +187,4 @@ void StandIns::next(const std::string& path, std::vector<HttpAnswer> answers) {
 }
 
 const std::vector<HttpAsked>& StandIns::asked() { return heard; }
-void StandIns::forget() { heard.clear(), prepared.clear(); }
+void StandIns::forget() { heard.clear(), prepared.clear(), accounts.clear(), objects.clear(); }

@@ -184,9 +184,10 @@ void VerifyQelm::onUserInfoCompleted(std::optional<VerifyQelmUserInfo> record) {
 void VerifyQelm::onEATipSubscribe() { openGameDetailActivity(Settings::number("sequel.page")); }
 
 void VerifyQelm::openGameDetailActivity(int page) {
-  if (verifyTool.checkApkInstall(qelmPackageName))
-    return verifyTool.activeActivity(qelmPackageName, qelmPackageName, -1,
-                                     "qelm://openTopic?type=gamedetail&gameId=" + std::to_string(page));
+  VerifyTool& tool = *VerifyTool::Instance;
+  if (tool.checkApkInstall(qelmPackageName))
+    return tool.activeActivity(qelmPackageName, qelmPackageName, -1,
+                               "qelm://openTopic?type=gamedetail&gameId=" + std::to_string(page));
   const std::string& store = Settings::value("store");
   VerifyPanels::openURL(store.empty() ? "" : store + "/a/" + std::to_string(page) + ".htm");
 }

@@ -33,8 +33,9 @@ class VerifyQelm {
 
   void startVerify();
   void checkServiceVersion();
-  void onEATipSubscribe();  // the next game's page
-  void openGameDetailActivity(int page);
+  // Pages of games at the store, in every edition: the next game's, and any other one by its number.
+  static void onEATipSubscribe();
+  static void openGameDetailActivity(int page);
 
   const std::unique_ptr<VerifyQelmAdolescentModel> verifyQelmAdolescentModel;
   const std::unique_ptr<VerifyQelmAntiaddiction> verifyQelmAntiaddiction;

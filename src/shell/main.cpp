@@ -1,6 +1,7 @@
 #include "shell/main.h"
 
 #include "battle/battle.h"
+#include "battle/battle_stage.h"
 #include "battle/player.h"
 #include "battle/speech.h"
 #include "data/catalogue.h"
@@ -78,6 +79,15 @@ void initState() {
 void initMore() {
   initState();
   stage::root().make<MainMenu>(std::exchange(showIntro, false) && !Debug::skipIntros);
+}
+
+void backToTitle() {
+  if (stage::root().find("languageSelect")) return;
+  if (Battle::stage) Battle::teardown();
+  if (Game::maps) Game::maps->menu.teardown();
+  if (auto* title = stage::root().find("mainMenu")) title->remove();
+  MainMenu::loadFile = 0;
+  initMore();
 }
 
 // In the background the game stands still, silently, and no play time passes.

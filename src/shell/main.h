@@ -7,6 +7,8 @@ namespace Main {
 void start();     // once: options, medals, the start screen
 void play();      // the game from its very first picture on
 void initMore();  // a fresh state of everything, then the title; again at each return to it
+// From wherever the player is; what he hasn't saved is gone.
+void backToTitle();
 // The same without any screen, for tools and tests that set up a situation themselves.
 void initState();
 

@@ -65,14 +65,10 @@ void learnFromStore() {
 }
 
 void write() {
-  Json record = Json::object({{"medals", sendMedals()},
-                              {"aces", flags(&Medal::aced)},
-                              {"gallery", MainMenu::gallery},
-                              {"score", SaveData::endlessBattlesScore},
-                              {"title", MainMenu::title}});
-  Wrapper::sendSave("medals", record);
-  VerifyTool::saveDataToService("misc", record);
-  if (Options::enableStores) stage::writeStore("VDR4misc", Json::object({{"savedata", std::move(record)}}));
+  Json now = record();
+  Wrapper::sendSave("medals", now);
+  VerifyTool::saveDataToService("misc", now);
+  if (Options::enableStores) stage::writeStore("VDR4misc", Json::object({{"savedata", std::move(now)}}));
 }
 
 }  // namespace
@@ -101,6 +97,14 @@ void resetMedals() {
   learnFromStore();
   for (Medal* medal : MEDALS) medal->unlocked = medal->aced = false;
   write();
+}
+
+Json record() {
+  return Json::object({{"medals", sendMedals()},
+                       {"aces", flags(&Medal::aced)},
+                       {"gallery", MainMenu::gallery},
+                       {"score", SaveData::endlessBattlesScore},
+                       {"title", MainMenu::title}});
 }
 
 Json sendMedals() { return flags(&Medal::unlocked); }

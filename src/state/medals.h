@@ -19,6 +19,7 @@ inline Medal* current = nullptr;  // what the notice shows
 
 void saveMisc();
 void loadMisc();
+stage::Json record();
 // One that comes from outside: false, and nothing changed, if anything in it is wrong.
 bool loadMisc(const stage::Json& record);
 

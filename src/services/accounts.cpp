@@ -1,0 +1,217 @@
+#include "services/accounts.h"
+
+#include <cmath>
+
+#include "data/texts.h"
+#include "services/settings.h"
+#include "services/words.h"
+#include "stage/stage.h"
+#include "state/game.h"
+
+using stage::Json;
+using StringUtils::number;
+
+namespace {
+
+struct RegistRes {
+  int code;
+  std::string Info;  // for the player
+  int Adult;
+};
+
+enum Code { GOOD = 0, NO_ENTRY = -9 };  // whatever else it answers, the player may try again
+
+// Names the text that says what is wrong, if anything is. The first mistake counts.
+std::string faultOf(const std::string& account, const std::string& password) {
+  if (account.empty()) return "account.noName";
+  if (!StringUtils::isAlphanumericString(account)) return "account.badName";
+  if (password.empty()) return "account.noPassword";
+  return StringUtils::isAlphanumericString(password) ? "" : "account.badPassword";
+}
+
+std::string faultOf(const std::string& name, const std::string& cid, const std::string& before) {
+  if (!before.empty()) return before;
+  if (name.empty()) return "account.noPerson";
+  if (cid.empty()) return "account.noIdentity";
+  return cid.size() >= 15 && cid.size() <= 18 && StringUtils::isAlphanumericString(cid) ? "" : "account.badIdentity";
+}
+
+// 0 if it isn't one. They are larger than an int, and two players must never share their saves.
+std::int64_t accountNumber(const Json& value) {
+  const double id = std::strtod(StringUtils::written(value).c_str(), nullptr);
+  return id >= 1 && id < 9e15 && id == std::floor(id) ? std::int64_t(id) : 0;
+}
+
+}  // namespace
+
+// On this machine a server may speak without a certificate.
+std::string VerifyLoginManager::addressOf(const std::string& path) {
+  const std::string plain = "http://" + Settings::value("accounts");
+  return (stage::isSafe(plain) ? plain : "https://" + Settings::value("accounts")) + path;
+}
+
+std::string VerifyLoginManager::addressWithAccount(const std::string& path) const {
+  return VerifyPanels::GetURLRequest(
+             addressOf(path), "GET",
+             {{"id", std::to_string(panels.getUserId())}, {"exinfo", VerifyPanels::GetDeviceId()}})
+      .url;
+}
+
+std::optional<Json> VerifyLoginManager::read(const std::string& reply) {
+  VerifyPanels::appDebug(reply);
+  auto answer = Json::parse(reply);
+  if (answer && StringUtils::written((*answer)["code"]).empty()) answer.reset();
+  return answer;
+}
+
+void VerifyLoginManager::tip(const std::string& words, void (VerifyLoginManager::*then)()) {
+  panels.openTipPanel([this, then] { (this->*then)(); }, words);
+}
+
+void VerifyLoginManager::startVerify() {
+  VerifyPanels::consoleLog("==== init VerifyLoginManager ====");
+  panels.openHealthAnnouncement([this] {
+    if (Settings::value("accounts").empty()) return panels.openBlankPanel();
+    panels.showRealNameRegistrationTip([this] { openLoginPanel(); });
+  });
+}
+
+// ---------------------------------------------------------------- logging in
+
+void VerifyLoginManager::openLoginPanel() {
+  panels.openLoginPanel([this] { openRegistPanel(); },
+                        [this] {
+                          panels.executeLoginConfirm([this](const std::string& account, const std::string& password) {
+                            checkLogin(account, password);
+                          });
+                        });
+  if (!std::exchange(showedAgeTip, true)) panels.toggleAgeTipWindow();
+}
+
+void VerifyLoginManager::checkLogin(const std::string& account, const std::string& password) {
+  std::string fault = faultOf(account, password);
+  if (fault.empty() && panels.hasRequest()) fault = "account.busy";
+  if (!fault.empty()) return tip(text(fault), &VerifyLoginManager::openLoginPanel);
+  panels.openLoginRequestPanel();
+  panels.HttpRequest(
+      VerifyPanels::GetURLRequest(
+          addressOf("/v2/user/login_s"), "POST",
+          {{"account", account}, {"password", password}, {"exinfo", VerifyPanels::GetDeviceId()}}),
+      [this](const std::string& reply) { onLoginComplete(reply); },
+      [this] { tip(text("account.noConnection"), &VerifyLoginManager::openLoginPanel); });
+}
+
+void VerifyLoginManager::onLoginComplete(const std::string& reply) {
+  panels.showProcess(false);
+  const auto answer = read(reply);
+  LoginRes login;
+  if (answer) {
+    const Json& all = *answer;
+    login = {number(all["code"]),
+             all["Info"].text(),
+             all["Account"].text(),
+             accountNumber(all["Id"]),
+             number(all["TodayGameMinites"]),  // they are seconds
+             all["UTCNow"].number(),
+             all["Diamond"].number(),
+             number(all["Savetxt"])};
+  }
+  if (!answer || (login.code == GOOD && !login.Id))
+    return tip(text("account.noConnection"), &VerifyLoginManager::openLoginPanel);
+  if (login.code == NO_ENTRY)
+    return panels.openTipPanel([this] { panels.quitGame(); }, login.Info, "", text("service.quit"));
+  if (login.code != GOOD) return tip(login.Info, &VerifyLoginManager::openLoginPanel);
+  panels.setUserData(login);
+  panels.isLoggedIn = true;
+  panels.onStartUpdate = [this] { startUpdate(); };
+  panels.onLogoutRequest = [this] { onLogoutRequest(); };
+  healthyPlayData.setData(login.TodayGameSeconds);
+  if (healthyPlayData.isAdult()) return startGame();
+  panels.openTipPanel(
+      [this] { startGame(); },
+      StringUtils::formate(text("account.minorLogin"), {std::to_string(std::max(0, login.TodayGameSeconds) / 60)}),
+      text("account.healthy"));
+}
+
+// Saves are fetched first, if somebody does that. The blank panel follows.
+void VerifyLoginManager::startGame() { panels.onStartGame ? panels.startGame() : panels.openBlankPanel(); }
+
+// ---------------------------------------------------------------- registering
+
+void VerifyLoginManager::openRegistPanel() {
+  panels.openRegistPanel([this] { openLoginPanel(); },
+                         [this] {
+                           panels.executeRegistConfirm(
+                               [this](const std::string& account, const std::string& password, const std::string& name,
+                                      const std::string& cid) { checkRegist(account, password, name, cid); });
+                         });
+}
+
+void VerifyLoginManager::checkRegist(const std::string& account, const std::string& password, const std::string& name,
+                                     const std::string& cid) {
+  std::string fault = faultOf(name, cid, faultOf(account, password));
+  if (fault.empty() && panels.hasRequest()) fault = "account.busy";
+  if (!fault.empty()) return tip(text(fault), &VerifyLoginManager::openRegistPanel);
+  panels.openRegistRequestPanel();
+  panels.HttpRequest(
+      VerifyPanels::GetURLRequest(addressOf("/v2/user/regist_s"), "POST",
+                                  {{"account", account},
+                                   {"password", password},
+                                   {"cid", cid},
+                                   {"name", name},
+                                   {"loginflag", "0"},
+                                   {"exinfo", VerifyPanels::GetDeviceId()}}),
+      [this](const std::string& reply) { onRegistComplete(reply); },
+      [this] { tip(text("account.noConnection"), &VerifyLoginManager::openRegistPanel); });
+}
+
+void VerifyLoginManager::onRegistComplete(const std::string& reply) {
+  panels.showProcess(false);
+  const auto answer = read(reply);
+  if (!answer) return tip(text("account.noConnection"), &VerifyLoginManager::openRegistPanel);
+  const RegistRes regist{number((*answer)["code"]), (*answer)["Info"].text(), number((*answer)["Adult"])};
+  if (regist.code == NO_ENTRY)
+    return panels.openTipPanel([this] { panels.quitGame(); }, regist.Info, "", text("service.quit"));
+  if (regist.code != GOOD) return tip(regist.Info, &VerifyLoginManager::openRegistPanel);
+  panels.forgetPerson();
+  tip(!regist.Adult         ? text("account.minorRegistered")
+      : regist.Info.empty() ? text("account.registered")
+                            : regist.Info,
+      &VerifyLoginManager::openLoginPanel);
+}
+
+// ---------------------------------------------------------------- logging out
+
+// It leads out of the game, and the button for it lies on the rim of every screen.
+void VerifyLoginManager::onLogoutRequest() {
+  auto ask = [this] {
+    panels.openBlankPanel();
+    panels.setProcessText(text("service.wait"));
+    panels.showProcess(true);
+    auto failed = [this] {
+      panels.showProcess(false);
+      panels.openTipPanel([this] { panels.openBlankPanel(); }, text("account.logoutFailed"));
+    };
+    panels.HttpRequestWithUrl(
+        addressWithAccount("/v2/user/logout_s"),
+        [this, failed](const std::string& reply) {
+          const auto answer = read(reply);
+          answer ? onLogoutComplete((*answer)["Info"].text()) : failed();
+        },
+        failed);
+  };
+  if (Game::mode == Game::MAIN_MENU) return ask();
+  panels.openWindowOfTwoButton(text("account.logout"), text("quit.ask"), text("account.logout"), text("quit.no"), ask,
+                               [this] { panels.openBlankPanel(); });
+}
+
+void VerifyLoginManager::onLogoutComplete(const std::string& info) {
+  resetLoginData();
+  panels.logoutGameComplete();
+  tip(info.empty() ? text("account.loggedOut") : info, &VerifyLoginManager::openLoginPanel);
+}
+
+void VerifyLoginManager::resetLoginData() {
+  stopUpdate();
+  panels.isLoggedIn = false;
+}

@@ -135,7 +135,9 @@ std::vector<Push> Wanderer::leversFrom(int screen, Cell stand, int daring) const
   const Sight& sight = seen.at(screen);
   const Cells now = within(sight.grid, stand);
   return solveLevers(*Screens::find(screen), sight.grid, stand, [&](const Cells& then, bool dropped) {
-    return dropped || worthIt(screen, now, then, daring) || (!leadsOut(now) && leadsOut(then));
+    // What one door opens isn't worth another one that shuts on something as good: he would go to and fro for ever.
+    return dropped || (worthIt(screen, now, then, daring) && !worthIt(screen, then, now, daring)) ||
+           (!leadsOut(now) && leadsOut(then));
   });
 }
 

@@ -526,12 +526,16 @@ std::shared_ptr<const stage::Bitmap> Painting::Easel::find(double scale) const {
   return nullptr;
 }
 
-void Painting::draw(stage::Canvas& canvas) const {
+std::shared_ptr<const stage::Bitmap> Painting::ready(stage::Canvas& canvas) const {
   const double scale = canvas.drawnScale();
   std::shared_ptr<const stage::Bitmap> known;
   if (std::unique_lock guard(easel->lock, std::try_to_lock); guard) known = easel->find(scale);
-  if (!known && canvas.leave([easel = easel, scale] { easel->paint(scale); })) return;
-  canvas.image(known ? known : at(scale));
+  if (known || canvas.leave([easel = easel, scale] { easel->paint(scale); })) return known;
+  return at(scale);
+}
+
+void Painting::draw(stage::Canvas& canvas) const {
+  if (auto painted = ready(canvas)) canvas.image(painted);
 }
 
 // The ground where it isn't sky, and all that stands or hangs over the sky.

@@ -18,6 +18,8 @@ class Painting {
   explicit Painting(Work work) : easel(std::make_shared<Easel>(std::move(work))) {}
   std::shared_ptr<const stage::Bitmap> at(double scale) const { return easel->paint(scale); }
   void draw(stage::Canvas& canvas) const;
+  // What would be drawn there. Null: it is left to the painters, and comes in a later frame.
+  std::shared_ptr<const stage::Bitmap> ready(stage::Canvas& canvas) const;
 
  private:
   // Shared with those who are still painting when nobody wants to see it any more.

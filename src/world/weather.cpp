@@ -97,14 +97,15 @@ void drawDrift(stage::Canvas& canvas, const Theme& theme, double now) {
 // Far below the land.
 void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, double now) {
   const auto& kinds = theme.names("clouds");
-  if (kinds.empty()) return;
+  const auto land = kinds.empty() ? nullptr : art.land.ready(canvas);
+  if (!land) return;
   for (int i = 0; i < 7; ++i) {
     const double size = 1.1 + 0.5 * (i % 3), way = 960, speed = 0.3 + 0.13 * (i % 3);
     const double x = std::fmod(i * 397.0 + now * speed, way) - 130;
     canvas.picture(theme.picture(kinds[std::size_t(i) % kinds.size()]),
                    stage::Matrix::at(x, 20 + i * 61 % 400, size, size), {0.75f});
   }
-  art.land.draw(canvas);
+  canvas.image(land);
 }
 
 void drawWater(stage::Canvas& canvas, const Theme& theme, const MapScreen& screen) {

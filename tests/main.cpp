@@ -40,6 +40,7 @@ const struct Profile {
 // Each test finds the game as it is when it has never been played, whatever ran before it.
 struct FreshStart : testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
+    stage::finishDrawing();  // painters read the environment, which some tests change
     Wrapper::close();
     SaveData::closeTransfer();
     stage::clear();

@@ -1,7 +1,6 @@
 #include "anim/effect_art.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -38,8 +37,6 @@ const EffectArt* EffectArt::find(std::string_view name) {
 
 // ---------------------------------------------------------------- drawing
 
-static std::atomic<double> seenAt = 0;  // how many pixels to a unit the last effect was drawn with
-
 static EffectArt::Layer layerOf(const Line& line) {
   return line.over ? EffectArt::over : line.behind ? EffectArt::behind : EffectArt::front;
 }
@@ -49,7 +46,6 @@ bool EffectArt::has(Layer layer) const {
 }
 
 void EffectArt::draw(Canvas& canvas, double frame, const EffectScene& scene, Layer layer) const {
-  seenAt = canvas.pixelsPerUnit();
   for (const Line& line : lines) {
     if (layerOf(line) != layer || frame < line.from || frame >= line.to) continue;
     EffectBrush brush{canvas, line, scene, line.to - line.from};
@@ -117,9 +113,13 @@ void EffectArt::sound(int frame) const {
     if (sound.frame == frame) stage::playSound(std::string(sound.name));
 }
 
+static double seenAt = 0;  // pixels to a unit; 0 if nobody looks
+
+void EffectArt::seenOn(const Canvas& canvas) { seenAt = canvas.pixelsPerUnit(); }
+
 void EffectArt::prepare(const EffectScene& scene) const {
   if (seenAt == 0) return;
-  stage::drawAhead([this, scene = scene]() mutable {
+  stage::drawAhead([this, scene = scene, seenAt = seenAt]() mutable {
     scene.place = nullptr;  // the stage belongs to the game's own thread
     Canvas nowhere(seenAt);
     for (int frame = 1; frame <= length; frame += 2)

@@ -47,8 +47,10 @@ class EffectArt {
   void sound(int frame) const;
   int frames() const { return length; }
   stage::Colour colour() const { return first; }  // the first on its first line
-  // Draws its pictures on a worker thread, before they are needed; does nothing in games that nobody sees.
+  // Draws its pictures on a worker thread, before they are needed, as large as those on this canvas; does nothing in
+  // games that nobody sees.
   void prepare(const EffectScene& scene) const;
+  static void seenOn(const stage::Canvas& canvas);
 
   struct Line;
 

@@ -77,6 +77,7 @@ void Background::drawStill(Canvas& canvas) const {
 // What spells and motions show behind everybody.
 void Background::drawSpells(Canvas& canvas) const {
   if (!Battle::stage) return;
+  anim::EffectArt::seenOn(canvas);
   canvas.push(place().inverse());
   for (auto& spell : Battle::stage->spellMCs) {
     if (!spell || !spell->visible) continue;

@@ -27,16 +27,20 @@ bool isOnTop(const Clip& clip) {
   return top;
 }
 
-// All that can be pressed just now, what is chosen first. What lies under an open question can't be.
-void collect(const Clip& clip, std::vector<Point>& found) {
+// All that can be pressed just now. What lies under an open question can't be.
+void collect(const Clip& clip, std::vector<const Clip*>& found) {
   for (auto& child : clip.children()) {
     if (!child->visible || child->name == "minigame") continue;  // idols are for nimble fingers
-    if (child->listens() && !child->hitBox.empty() && child->hitBox.width < 600) {
-      const auto* button = dynamic_cast<const kit::Button*>(child.get());
-      if (isOnTop(*child)) found.insert(button && button->chosen ? found.begin() : found.end(), middle(*child));
-    }
+    if (child->listens() && !child->hitBox.empty() && child->hitBox.width < 600 && isOnTop(*child))
+      found.push_back(child.get());
     collect(*child, found);
   }
+}
+
+// Where keys begin: on what was chosen last time, else on the golden button, which is what most people want.
+int likely(const Clip* clip) {
+  const auto* button = dynamic_cast<const kit::Button*>(clip);
+  return !button ? 0 : button->chosen ? 2 : button->tone == "gold" ? 1 : 0;
 }
 
 void press(Point at) {
@@ -47,13 +51,17 @@ void press(Point at) {
 
 // The nearest one that lies on this side; a little aside counts less than far away.
 void lead(Point way) {
-  std::vector<Point> all;
+  std::vector<const Clip*> all;
   collect(stage::root(), all);
   Point from = stage::pointer(), best = from;
   double least = 1e9;
-  auto there = [&](Point at) { return std::hypot(at.x - from.x, at.y - from.y) < 4; };
-  if (!all.empty() && std::none_of(all.begin(), all.end(), there)) return stage::input({Input::move, all.front()});
-  for (Point at : all) {
+  auto there = [&](const Clip* clip) { return std::hypot(middle(*clip).x - from.x, middle(*clip).y - from.y) < 4; };
+  if (!all.empty() && std::none_of(all.begin(), all.end(), there)) {
+    auto less = [](const Clip* a, const Clip* b) { return likely(a) < likely(b); };
+    return stage::input({Input::move, middle(**std::max_element(all.begin(), all.end(), less))});
+  }
+  for (const Clip* clip : all) {
+    const Point at = middle(*clip);
     double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
     double aside = std::abs((at.x - from.x) * way.y) + std::abs((at.y - from.y) * way.x);
     if (along < 4 || along + 2.5 * aside > least) continue;

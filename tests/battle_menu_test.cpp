@@ -207,6 +207,31 @@ TEST_F(BattleMenuTest, ListsOfferWhatCanBeDone) {
   EXPECT_EQ(hero().realMP, before);
 }
 
+TEST_F(BattleMenuTest, ExactlyEnoughIsEnough) {
+  begin("Vuza:12");
+  Player& vuza = hero();
+  Spell* dog = *std::find_if(Spells::summons.begin(), Spells::summons.end(), [](auto* one) { return one->owned; });
+  struct {
+    const char* menu;
+    std::string skill;
+    int& points;
+    int cost;
+  } cases[] = {{"skill", "piercingshot", vuza.realMP, 7},
+               {"summon", std::string(dog->key), Battle::SP, int(dog->MP[0])}};
+  for (auto& [menu, skill, points, cost] : cases) {
+    for (int missing : {1, 0}) {
+      points = cost - missing;
+      press("commandMenu." + std::string(menu));
+      press("skillMenuBig." + skill);
+      EXPECT_EQ(shown("commandMenu.cancel"), !missing) << skill << " with " << points;
+      if (missing) run("right 500,300");
+    }
+    press(shown("onFoe0") ? "onFoe0" : "onAll");
+    EXPECT_EQ(points, 0) << skill;
+    nextTurn();
+  }
+}
+
 // Whoever presses one of them means them all.
 TEST_F(BattleMenuTest, AGroupIsNamedByAnyOfIt) {
   for (int foe : {0, 1}) {
@@ -300,8 +325,21 @@ TEST_F(BattleMenuTest, GridsKeepTheirHoles) {
   GUI::removeIcons();
   EXPECT_EQ(page.children().size(), 0u);
   page.remove();
+}
+
+TEST_F(BattleMenuTest, NumbersAreWrittenAsPeopleWriteThem) {
   for (auto [seconds, text] : {std::pair{3725, "01:02"}, {59, "00:00"}, {360000, "100:00"}, {25500, "07:05"}})
     EXPECT_EQ(GUI::formatTime(seconds), text);
+  for (auto [sum, text] : {std::pair{0, "0"},
+                           {999, "999"},
+                           {1000, "1,000"},
+                           {-250, "-250"},
+                           {123456, "123,456"},
+                           {-123456, "-123,456"},
+                           {1234567, "1,234,567"}})
+    EXPECT_EQ(GUI::formatSum(sum), text);
+  setLanguage(GERMAN);
+  EXPECT_EQ(GUI::formatSum(123456), "123.456");
 }
 
 TEST_F(BattleMenuTest, TooltipsTellTheTruth) {

@@ -17,6 +17,7 @@
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "data/catalogue.h"
+#include "data/constants.h"
 #include "pilot/auto_player.h"
 #include "pilot/drill.h"
 #include "shell/main.h"
@@ -389,6 +390,146 @@ TEST_F(BattleRules, EveryEffectLandsItsHits) {
 
 // ---------------------------------------------------------------- growing
 
+// The pace of the game is tuned now and then. These tables reckon with one that stays, in which no two things grow
+// alike.
+struct SteadyPace {
+  std::vector<std::pair<double*, double>> usual;
+  SteadyPace() {
+    using namespace Constants;
+    for (auto& [constant, value] :
+         std::initializer_list<std::pair<double*, double>>{{&expGrowth, 1.3},       {&hpGrowth, 1.15},
+                                                           {&mpGrowth, 1.1},        {&mpGrowth2, 1.05},
+                                                           {&attackGrowth, 1.12},   {&defenceGrowth, 1.06},
+                                                           {&evadeGrowth, 1.04},    {&defaultSummonPower, 6},
+                                                           {&summonGrowth, 1.11},   {&spmStarting, 20},
+                                                           {&spmGrowth, 4},         {&ACC_MOD, 1},
+                                                           {&EVA_MOD, 1},           {&accMul, 1},
+                                                           {&newHPmultiplier, 1},   {&hpGrowthFoe, 1.14},
+                                                           {&hpSubFoe, 1.03},       {&attackGrowthFoe, 1.2},
+                                                           {&evadeGrowthFoe, 1.05}, {&evadeSubFoe, 1.02},
+                                                           {&goldGrowth, 1.08},     {&expGrowth2, 1.13},
+                                                           {&apGrowth, 1.09}})
+      usual.emplace_back(constant, std::exchange(*constant, value));
+  }
+  ~SteadyPace() {
+    for (auto& [constant, value] : usual) *constant = value;
+  }
+};
+
+TEST_F(BattleRules, HeroesFoesAndRewardsGrowByTheRules) {
+  const SteadyPace pace;
+  Main::initState();
+  auto told = [](const Target& one, std::initializer_list<double> more) {
+    std::string all;
+    for (auto id : {Stats::HP, Stats::ATTACK, Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE,
+                    Stats::ACCURACY, Stats::EVADE})
+      all += std::to_string(whole(one.base[id])) + ' ';
+    for (double number : more) all += ' ' + std::to_string(whole(number));
+    return all;
+  };
+
+  // Health, attack, magic, defence against both, accuracy, evasion; magic points, experience to the next level; the
+  // party's summon points and the strength of what it summons.
+  Player& zari = *Players::player1;
+  for (auto& [level, numbers] : {std::pair(2, "264 8 6 6 5 4 4  24 152 25 6"),
+                                 {12, "1070 25 20 12 10 6 6  62 2096 35 8"},
+                                 {25, "6583 112 88 26 21 10 11  169 63507 48 12"}}) {
+    while (zari.level < level) zari.addExp(int(zari.EXPnext));
+    EXPECT_EQ(told(zari, {zari.base[Stats::MP], zari.EXPnext, double(Battle::maxSP), SaveData::summonPower}), numbers)
+        << "Zari at level " << level;
+  }
+
+  // The same, then experience, ability points, summon points and gold.
+  FoeKind bear = *::Foes::find("BearBrown");
+  for (auto& [id, number] : {std::pair(Stats::HP, 100),
+                             {Stats::ATTACK, 2},
+                             {Stats::MAGIC_ATTACK, 3},
+                             {Stats::DEFENCE, 50},
+                             {Stats::MAGIC_DEFENCE, 40},
+                             {Stats::ACCURACY, 60},
+                             {Stats::EVADE, 50}})
+    bear.stats[id] = number;
+  bear.EXP = 100, bear.AP = 20, bear.SP = 10, bear.gold = 50;
+  struct {
+    int round, level, becomes;
+    const char* numbers;
+  } foes[] = {{1, 1, 1, "102 2 3 52 41 63 52  112 21 6 54"},
+              {1, 23, 23, "1685 132 198 96 76 184 153  1662 145 10 293"},
+              {2, 10, 35, "7109 1535 2303 120 96 310 259  32430 265 12 739"},
+              {3, 10, 46, "21707 13166 19749 142 113 428 356  221155 265 15 1723"}};
+  for (auto& [round, level, becomes, numbers] : foes) {
+    SaveData::questNo = round;
+    const Foe foe(bear, level);
+    EXPECT_EQ(foe.level, becomes);
+    EXPECT_EQ(told(foe, {double(foe.EXP), double(foe.AP), double(foe.SP), double(foe.gold)}), numbers)
+        << "a bear of level " << level << " in round " << round;
+  }
+
+  // A place on the road may have a level of its own for each round.
+  waves = {battles::wave({{"SlimeGreen", 8}})};
+  waves[0].foes[0].later = {10, 20};
+  for (auto [round, level] : {std::pair(1, 8), {2, 35}, {3, 48}}) {
+    SaveData::questNo = round;
+    Game::foes = &waves;
+    Game::startBattle();
+    EXPECT_EQ(foe().level, level) << "round " << round;
+    Game::endBattle();
+  }
+}
+
+TEST_F(BattleRules, ChancesAreAsGoodAsTheySay) {
+  pose({&vuza()}, {{"SlimeGreen", 1}});
+  Battle::selectedTarget = &foe();
+  auto strike = [&](auto change) {
+    plain(vuza()), plain(foe());
+    DamageObject hit = blow();
+    hit.statusOnly = true;
+    change(hit);
+    vuza().sendHit(hit);
+  };
+  struct Case {
+    const char* name;
+    double percent;
+    std::function<bool()> happens;
+  };
+  const Case cases[] = {
+      {"a drop", 30,
+       [] {
+         Battle::dropPool.clear();
+         Battle::addDrops({{Items::find("kiwi"), 30}});
+         return !Battle::dropPool.empty();
+       }},
+      {"wood in a tree", 30,
+       [] {
+         const auto found = Items::loot("tree");
+         return std::count(found.begin(), found.end(), Items::find("wood")) > 0;
+       }},
+      {"a blow's status", 40,
+       [&] {
+         strike([](auto& hit) { hit.statusEffect = Status::WET, hit.statusDegree = 1, hit.statusChance = 40; });
+         return foe().has(Status::WET);
+       }},
+      {"what a blow weakens", 40,
+       [&] {
+         strike([](auto& hit) { hit.buffEffect = Stats::EVADE, hit.buffDegree = -20, hit.buffChance = 40; });
+         return foe().buffs[Stats::EVADE] < 100;
+       }},
+      {"the crown's courage at level 2", 20,
+       [&] {
+         plain(vuza());
+         vuza().hat = Equips::find("goldcrown");
+         vuza().hat->level = 2;
+         vuza().autoStatus();
+         return vuza().has(Status::BRAVE);
+       }},
+  };
+  for (const Case& one : cases) {
+    int happened = 0;
+    for (int i = 0; i < 1000; ++i) happened += one.happens(), stage::tick();
+    EXPECT_NEAR(happened / 10.0, one.percent, 5) << one.name;
+  }
+}
+
 // Each foe beside one of the same level in the first round of the story, on normal difficulty.
 TEST_F(BattleRules, FoesGrowWithTheRoadAndTheDifficulty) {
   using namespace Options;
@@ -531,6 +672,135 @@ TEST_F(BattleRules, SomeEffectsDoMoreThanHit) {
     settle();
   }
   Spells::all() = before;
+}
+
+// Whom help reaches, and what it changes. It is meant for Zari; Duzeror stands beside her, and Zeviz waits.
+TEST_F(BattleRules, HelpReachesWhomItShould) {
+  Player &zari = *Players::player1, &duzeror = *Players::player2, &zeviz = *Players::player3;
+  pose({&vuza(), &zari, &duzeror, &zeviz}, {{"SlimeGreen", 1}});
+  const std::vector<Spell> before = Spells::all();
+  for (Spell& spell : Spells::all()) spell.randomness = 0, spell.level = 1;
+  // Everybody is hurt, poisoned and heavy on his feet.
+  auto hurt = [](Player& one) {
+    plain(one);
+    one.base[Stats::MAGIC_ATTACK] = 50;
+    one.realHP = 100;
+    one.status[Status::VENOM] = 2;
+    one.buffs[Stats::EVADE] = 80;
+  };
+  auto changes = [](const Player& one) {
+    std::string all = one.dead ? " asleep" : "";
+    if (const long now = std::lround(one.realHP / 100.0); now > 1) all += " health=" + std::to_string(now * 100);
+    for (auto id : Buff::BUFFS)
+      if (const int now = int(one.buffs[id]); now != (id == Stats::EVADE ? 80 : 100))
+        all += " " + std::string(value(id)) + "=" + std::to_string(now);
+    for (int id = 0; id < Status::COUNT; ++id)
+      if (const int turns = one.status[std::size_t(id)]; turns != (id == Status::VENOM ? 2 : 0))
+        all += " " + std::string(value(Status::Id(id))) + "=" + std::to_string(turns);
+    return all;
+  };
+  struct {
+    const char *help, *hers, *others;
+    bool asleep = false;
+  } cases[] = {
+      {"heal", " health=700", ""},
+      {"healmore", " health=300", " health=300"},
+      {"healmore", " asleep", " health=300", true},
+      {"renew", " health=600", ""},
+      {"remedy", " health=1000 bless=3", ""},
+      {"kyun", " health=900 attack=120 magicAttack=120 defence=120 magicDefence=120 venom=0",
+       " health=900 attack=120 magicAttack=120 defence=120 magicDefence=120 venom=0"},
+      {"cleanse", " evade=100 venom=0", ""},
+      {"purify", " venom=0", " venom=0"},
+      {"revive", " auto-revive=3", ""},
+      {"revive", "", "", true},
+      {"coffee", " health=300", "", true},
+      {"barrier", " magicDefence=130", " magicDefence=130"},
+      {"protect", " defence=130", " defence=130"},
+      {"reflex", " evade=100", " evade=100"},
+      {"guardian", " defence=130 magicDefence=130 evade=95", ""},
+      {"lockon", " accuracy=140", ""},
+      {"bless", " magicAttack=140", ""},
+      {"temper", " attack=140 brave=3", ""},
+      {"slimebunny", " regenerate=5", " regenerate=5"},
+  };
+  for (auto& [help, hers, others, asleep] : cases) {
+    for (Player* one : {&vuza(), &zari, &duzeror, &zeviz}) hurt(*one);
+    if (asleep) zari.dead = true, zari.realHP = 0;
+    Player& helper = help == std::string_view("kyun") ? duzeror : vuza();
+    Battle::currentPlayer = &helper;
+    Battle::selectedTarget = &zari;
+    if (help == std::string_view("coffee")) helper.useItem(Items::find(help));
+    else helper.useSkill(Spells::find(help));
+    EXPECT_TRUE(settle()) << help;
+    EXPECT_EQ(changes(zari), hers) << help;
+    EXPECT_EQ(changes(duzeror), others) << help << ", who stands beside her";
+    EXPECT_EQ(changes(zeviz), others) << help << ", who waits";
+  }
+  Spells::all() = before;
+}
+
+// Health that comes back for each point that the foe has lost.
+TEST_F(BattleRules, DrainingGivesBackAShare) {
+  pose({&vuza(), Players::player1}, {{"SlimeGreen", 1}});
+  struct {
+    Player& hero;
+    const char *weapon, *skill;
+    double share;
+  } cases[] = {{*Players::player1, "silverblade", "attack1", 0},
+               {*Players::player1, "silverblade", "drain", 2 / 3.0},
+               {*Players::player1, "bloodblade", "attack1", 1 / 3.0},
+               {vuza(), "silverfang", "piercingshot", 1 / 3.0}};
+  for (auto& [hero, weapon, skill, share] : cases) {
+    for (Target* one : std::initializer_list<Target*>{&hero, &foe()}) {
+      plain(*one);
+      one->base[Stats::HP] = 1e6;
+      one->setHP();
+    }
+    hero.weapon = Equips::find(weapon);
+    hero.base[Stats::ATTACK] = 100, hero.base[Stats::ACCURACY] = 1000;
+    hero.realHP = 1000;
+    hero.startTurn();
+    Battle::currentPlayer = &hero;
+    Battle::selectedTarget = &foe();
+    hero.useSkill(Spells::find(skill));
+    EXPECT_TRUE(settle());
+    const int lost = foe().maxHP - foe().realHP;
+    EXPECT_GT(lost, 300) << skill;
+    EXPECT_NEAR(hero.realHP - 1000, lost * share, 2) << skill << " with " << weapon;
+  }
+}
+
+// Whoever runs away takes nothing along, and leaves behind what was done to him.
+TEST_F(BattleRules, NothingOutlastsAFlight) {
+  begin({&vuza(), Players::player1}, {{{"SlimeGreen", 1}, {"SlimeGreen", 1}}});
+  settle();
+  const int money = SaveData::money, points = vuza().AP;
+  DamageObject end;
+  end.damage = INFINITY;
+  Battle::selectedTarget = &foe();
+  vuza().sendHit(end);
+  settle();
+  ASSERT_GT(Battle::experiencePool, 0);
+  vuza().realHP = 50;
+  vuza().limit = 40;
+  vuza().status[Status::VENOM] = vuza().status[Status::BERSERK] = 9;
+  vuza().buffs[Stats::ATTACK] = 50;
+  Players::player1->status[Status::STUN] = 9;
+  vuza().status[Status::BERSERK] = 0;
+  pilot::command("tactics", Spells::flee);
+  for (int i = 0; i < 300 && Game::mode == Game::BATTLE; ++i) stage::tick();
+  EXPECT_NE(Game::mode, Game::BATTLE);
+  EXPECT_FALSE(Game::win);
+  for (const Player* one : {&vuza(), Players::player1}) {
+    EXPECT_EQ(one->status, Status::getStatusHolder(0));
+    EXPECT_EQ(one->buffs, Buff::getBuffHolder());
+    EXPECT_EQ(one->EXP, 0);
+  }
+  EXPECT_EQ(vuza().realHP, 50);
+  EXPECT_EQ(vuza().limit, 40);
+  EXPECT_EQ(SaveData::money, money);
+  EXPECT_EQ(vuza().AP, points);
 }
 
 // ---------------------------------------------------------------- every motion ends

@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <sstream>
 
 #include "battle/player.h"
 #include "data/items.h"
+#include "data/texts.h"
 #include "pilot/auto_player.h"
 #include "pilot/pilot.h"
 #include "pilot/state.h"
@@ -72,6 +74,24 @@ TEST_F(Field, KeysAndClicksWalkTheSameWayOverTwoScreens) {
       "Maps.facing=up");
   // Nothing lies in the west, so nobody leaves there.
   play("map 13 0 5\nkey left 30\nexpect Maps.x=0\nexpect Maps.screen=13");
+}
+
+TEST_F(Field, OneLooksWhereOneGoes) {
+  lay(13, "place: 1 6\n", {}, "");
+  play("map 13 6 5");
+  MapPlayer& hero = *Game::maps->player;
+  for (auto& side : {LEFT, UP, RIGHT, DOWN}) {
+    const Cell way = stepTo(side);
+    auto gone = [&] { return way.x * hero.x + way.y * hero.y; };
+    const double before = gone();
+    hero.step(side);
+    for (double last = before; hero.busy; last = gone()) {
+      stage::tick();
+      EXPECT_GE(gone(), last) << side;
+    }
+    EXPECT_GT(gone(), before + 30) << side;
+    EXPECT_EQ(hero.facing, side);
+  }
 }
 
 TEST_F(Field, LedgesAndBootsDecideTheWay) {
@@ -144,6 +164,43 @@ TEST_F(Field, ToolsKeysAndTorches) {
   EXPECT_EQ(tile(9, 3), WALL);
   EXPECT_EQ(Items::find("copperkey")->quantity, 0);
   EXPECT_EQ(Items::find("egg")->quantity, eggs + 1);
+}
+
+TEST_F(Field, ARiddleHalfSolvedIsSoAfterLoading) {
+  lay(13, "place: 1 6\nsolved: event OPEN_CAVE_DOOR\nlit: event OPEN_RUIN_DOOR\n",
+      {"", "", "", "...:::o.......", "", "...:::o......."},
+      "push0 4 3\npush1 4 5\ndoor0 12 3 when solved\n"
+      "torch0 8 1\ntorch1 10 1\ndoor1 12 1 when lit\n"
+      "ped0 2 8 133 egg empty\ndoor2 12 5 when 133\n"
+      "ped1 4 8 134 egg\ndoor3 12 7 when !134\n"
+      "tree0 8 8\nrock0 10 8\n");
+  Item& egg = *Items::find("egg");
+  Items::candle->quantity = Items::hammer->quantity = egg.quantity = 1;
+  // A block on each goal, or on its way there; torches that wait for fire; tree and rock; closed doors; eggs in hand.
+  auto seen = [&] {
+    auto there = [&](int code, std::initializer_list<Cell> cells) {
+      std::string all;
+      for (Cell cell : cells) all += tile(cell.x, cell.y) == code ? 'x' : '.';
+      return all + ' ';
+    };
+    return there(PUSH_BLOCK, {{6, 3}, {5, 5}, {6, 5}}) + there(TORCH, {{8, 1}, {10, 1}}) + there(TREE, {{8, 8}}) +
+           there(ROCK, {{10, 8}}) + there(WALL, {{12, 3}, {12, 1}, {12, 5}, {12, 7}}) + std::to_string(egg.quantity);
+  };
+  auto use = [&](std::initializer_list<Cell> cells) {
+    for (Cell cell : cells) play("walk " + std::to_string(cell.x) + ' ' + std::to_string(cell.y) + "\nwait 40");
+  };
+  play("map 13 2 3\nwait 20");
+  EXPECT_EQ(seen(), "... xx x x xxxx 1");
+  use({{4, 3}, {5, 3}, {3, 5}, {4, 5}, {8, 1}, {10, 8}, {2, 8}});
+  const std::string half = "xx. .x x . xx.x 0";
+  EXPECT_EQ(seen(), half);
+  play("save 3");
+  use({{4, 5}, {5, 5}, {10, 1}, {4, 8}});
+  EXPECT_EQ(seen(), "x.x .. x . .... 1");
+  play("load 3\nwait 20");
+  EXPECT_EQ(seen(), half);
+  use({{4, 5}, {5, 5}, {10, 1}, {4, 8}});
+  EXPECT_EQ(seen(), "x.x .. x . .... 1");
 }
 
 TEST_F(Field, AFoeFightsOnceAndIsBackAfterAChangeOfArea) {
@@ -262,12 +319,56 @@ TEST_F(Field, WhoeverHasNewsShowsIt) {
   EXPECT_EQ(luke.sign(), "");
 }
 
-TEST_F(Field, ACatTakesOneToTheJunctionAndBack) {
+// Each has a partner of its own there, and one lands at its feet.
+TEST_F(Field, EveryCatTakesOneToItsPartnerAndBack) {
   Screens::clear();
-  play("map 13 8 3\nread\nwait 2");
-  while (Game::maps->menu.isTalking()) play("press 500,300");
-  play("walk 8 2\nuntil Maps.screen=119 200\nwait 30\nexpect Maps.busy=0\nexpect Maps.x=3\nexpect Maps.y=4");
-  play("walk 3 3\nuntil Maps.screen=13 200\nwait 30\nexpect Maps.busy=0\nexpect Maps.x=8\nexpect Maps.y=3");
+  Debug::showCutscenes = false;
+  constexpr int junction = 119;
+  auto whoLands = [&](int number) {
+    const Maps& field = *Game::maps;
+    const Cell here = field.player->cell;
+    EXPECT_EQ(field.tileAt(here), FREE) << number;
+    for (auto& thing : field.objectData)
+      if (thing && thing->plan.kind == "cat" && thing->cell + stepTo(DOWN) == here) return thing->number;
+    return -1;
+  };
+  for (auto& cat : Screens::find(junction)->things) {
+    if (cat.kind != "cat") continue;
+    FieldState::warpData.fill(true);
+    const std::string ride = "walk " + std::to_string(cat.cell.x) + ' ' + std::to_string(cat.cell.y);
+    play("map 119 6 2\n" + ride + "\nuntil Maps.screen>0 200\nwait 100\nexpect Maps.busy=0");
+    EXPECT_NE(Game::maps->screenNo(), junction);
+    EXPECT_EQ(whoLands(cat.number), cat.number);
+    const Cell partner = Game::maps->player->cell + stepTo(UP);
+    play("walk " + std::to_string(partner.x) + ' ' + std::to_string(partner.y) +
+         "\nwait 100\nexpect Maps.screen=119\nexpect Maps.busy=0");
+    EXPECT_EQ(whoLands(cat.number), cat.number);
+  }
+  Debug::showCutscenes = true;
+}
+
+// It stands on the blue scroll in plain words.
+TEST_F(Field, TheMazeLetsOutWhoCanReadTheWay) {
+  Screens::clear();
+  const std::map<std::string, std::string> edges{{LEFT, "0 4"}, {RIGHT, "13 4"}, {UP, "6 0"}, {DOWN, "6 9"}};
+  std::string scroll = lowerCase(Items::bluescroll->description[ENGLISH]);
+  for (char& letter : scroll)
+    if (!std::isalpha((unsigned char)letter)) letter = ' ';
+  std::vector<std::string> told;
+  std::istringstream words(scroll);
+  for (std::string word; words >> word;)
+    if (edges.count(word)) told.push_back(word);
+  ASSERT_GT(told.size(), 3u);
+  auto leadsTo = [&](bool read, const std::vector<std::string>& way) {
+    Items::bluescroll->quantity = read;
+    play("map 72 6 5");
+    for (auto& side : way) play("walk " + edges.at(side) + "\nwait 40");
+    return Game::maps->screenNo();
+  };
+  EXPECT_EQ(leadsTo(true, told), 73);
+  EXPECT_EQ(leadsTo(false, told), 72) << "a guess isn't enough";
+  std::swap(told[0], told[1]);
+  EXPECT_EQ(leadsTo(true, told), 72);
 }
 
 // Whoever lays out a screen learns here that something on it can't be built, or is hidden so well that the pointer

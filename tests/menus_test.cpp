@@ -373,6 +373,47 @@ TEST_F(Menus, TheWholeBestiaryCanBeRead) {
   Debug::bestiary = false;
 }
 
+TEST_F(Menus, TheMapShowsWhereOneWas) {
+  begin();
+  std::string rows;
+  for (int i = 0; i < 10; ++i) rows += "..............\n";
+  Screens::put(14, "name: map.jungle\nplace: 2 6\narea: town1\ntheme: town\nmusic: SILENCE\n\n" + rows);
+  play("walk 13 4\nwait 40");
+  press("minimap");
+  std::string known;
+  for (auto& clip : menu().openPage()->find("tile0_0")->parent()->children())
+    if (clip->name.starts_with("tile") && clip->frame() > 1) known += clip->name + ' ';
+  EXPECT_EQ(known, "tile1_6 tile2_6 ");
+  play("move tile2_6\nwait 2");
+  ASSERT_TRUE(GUI::tooltip);
+  EXPECT_TRUE(nameOf(GUI::tooltip->data).starts_with(text("map.jungle"))) << nameOf(GUI::tooltip->data);
+}
+
+TEST_F(Menus, SettingsDoWhatTheySay) {
+  begin();
+  press("options");
+  auto on = [](const std::string& name) { return stage::root().find("optionsPage." + name); };
+  for (auto& [slider, own, other] :
+       {std::tuple("music", &Options::music, &Options::sound), {"sound", &Options::sound, &Options::music}}) {
+    const int before = *other;
+    const stage::Point quarter = on(slider)->toCanvas({40, 8});
+    play("press " + std::to_string(quarter.x) + "," + std::to_string(quarter.y));
+    EXPECT_EQ(*own, 25) << slider;
+    EXPECT_EQ(*other, before) << slider;
+  }
+  auto caption = [](const stage::Clip* button) { return static_cast<const kit::Button*>(button)->caption; };
+  for (auto& [language, name, back] : {std::tuple("chi", "中文", "返回"),
+                                       {"spa", "Español", "Volver"},
+                                       {"por", "Português", "Voltar"},
+                                       {"ger", "Deutsch", "Zurück"},
+                                       {"fre", "Français", "Retour"},
+                                       {"eng", "English", "Back"}}) {
+    EXPECT_EQ(caption(on(language)), name);
+    press(language);
+    EXPECT_EQ(caption(menu().openPage()->find("back")), back);
+  }
+}
+
 // Presses half of everything that can be pressed on each page, and leaves.
 TEST_F(Menus, NothingIsLostByLeavingHalfWay) {
   begin();

@@ -493,6 +493,7 @@ void Wanderer::shop(const std::string& wares) {
     hungry = false;
   }
   moneyAfter[wares] = SaveData::money;
+  if (stage::root().find("back")) press({"back"});  // from the list to the counter
   press({"exit"});
 }
 

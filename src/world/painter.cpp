@@ -60,7 +60,7 @@ class ScreenPainter {
         }
       for (auto& thing : screen.things)  // a door is seen from outside
         if (thing.says("into")) cells.erase(thing.cell);
-      rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.name("cliff"));
+      rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.name("cliff"), theme);
       if (roof.built) {
         works(roof, cells);
         continue;
@@ -302,8 +302,8 @@ class ScreenPainter {
                                 [&](auto& roof) { return roof.built && roof.covers(within); });
       (inside ? built : grown).insert(c);
     }
-    rocks(Region(grown, 4), {}, theme.name("cliff"));
-    rocks(Region(built, 4), {}, "panel");
+    rocks(Region(grown, 4), {}, theme.name("cliff"), theme);
+    rocks(Region(built, 4), {}, "panel", Theme::find("plant"));  // no snow, no sand lies in there
   }
   // A factory: lit windows to the south, skylights on the roof, chimneys, and the sign over the door.
   void works(const MapScreen::Roof& roof, const Cells& cells) {
@@ -318,32 +318,32 @@ class ScreenPainter {
   }
 
   // High ground with a face to the south: 20 pixels of face, the rest is top.
-  void rocks(const Region& high, const std::vector<Cell>& mouths, const std::string& cliff) {
+  void rocks(const Region& high, const std::vector<Cell>& mouths, const std::string& cliff, const Theme& of) {
     if (high.cells.empty()) return;
     for (int k = 0; k < 3; ++k)  // it throws its shadow to the lower right
       shape(high.path({2, k * 4.0 - 12, k * 5.0 - 14, 2, 14}), theme.colour("shade"), 0.2);
-    shape(high.path({0, 0, 0, 0, 9, 1}), theme.colour("face", 2));
+    shape(high.path({0, 0, 0, 0, 9, 1}), of.colour("face", 2));
     for (Cell c : high.edges({0, 1}))
       picture(any((cliff + "-face").c_str(), cliff == "rock" ? 4 : 2), c.x * W, c.y * H + 12);
-    shape(high.path({-4, 0, 19, 0, 11, 1}), theme.colour("rock", 1), 0.4);
-    shape(high.path({-5, -1, 22, -1, 11, 1}), theme.colour("lip"));
-    shape(high.path({-2, 2, 26, 2, 10, 1}), theme.colour("top", 1));
-    shape(high.path({4, 8, 32, 8, 12, 2}), theme.colour("top", 0), 0.7);
+    shape(high.path({-4, 0, 19, 0, 11, 1}), of.colour("rock", 1), 0.4);
+    shape(high.path({-5, -1, 22, -1, 11, 1}), of.colour("lip"));
+    shape(high.path({-2, 2, 26, 2, 10, 1}), of.colour("top", 1));
+    shape(high.path({4, 8, 32, 8, 12, 2}), of.colour("top", 0), 0.7);
     if (cliff == "rock")
       for (Cell c : high.edges({0, 1})) picture("fringe", c.x * W, c.y * H + 18);
     for (Cell c : high.byRow())
       if (high.cells.count({c.x, c.y + 1}) && chance.with(0.7)) {
         double x = c.x * W + draw(10, 40);
-        picture(theme.mark(chance), x, c.y * H + draw(12, 34));
+        picture(of.mark(chance), x, c.y * H + draw(12, 34));
       }
-    tops(high);
+    tops(high, of);
     for (Cell c : mouths) picture("mouth", c.x * W, c.y * H);
   }
   // What lies up there, where nobody walks: flat things ("top-..."), tall ones only with more rock behind them, and
   // runs of pipes from cell to cell.
-  void tops(const Region& high) {
-    const auto& things = theme.names("tops");
-    const auto& runs = theme.names("runs");
+  void tops(const Region& high, const Theme& of) {
+    const auto& things = of.names("tops");
+    const auto& runs = of.names("runs");
     if (things.empty()) return;
     auto flat = [&](Cell c) { return high.cells.count(c) && high.cells.count({c.x, c.y + 1}); };
     auto lay = [&](const std::string& name, Cell c) { picture(name, c.x * W + 25, c.y * H + 20); };

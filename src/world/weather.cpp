@@ -77,7 +77,8 @@ void drawShine(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, 
                      {float(std::clamp((std::hypot(at.x - hero.x, at.y - hero.y) - 60) / 90, 0.0, 0.6))});
 }
 
-void drawDrift(stage::Canvas& canvas, const Theme& theme, double now) {
+// `roofs`: those that one stands under.
+void drawDrift(stage::Canvas& canvas, const Theme& theme, const std::vector<MapScreen::Roof>& roofs, double now) {
   const auto& pictures = theme.names("drifts");
   if (pictures.empty()) return;
   const double fall = theme.number("drifts down"), side = theme.number("drifts right"),
@@ -87,6 +88,8 @@ void drawDrift(stage::Canvas& canvas, const Theme& theme, double now) {
     const double own = std::fmod(i * 0.618034, 1), speed = 0.7 + own * 0.6;
     double x = within(i * 271.3 + now * side * speed + std::sin(now / 23 + i) * 9, 740) - 20;
     double y = within(i * 157.7 + now * fall * speed, 440) - 20;
+    const Cell below{int(x) / CELL_WIDTH, int(y) / CELL_HEIGHT};
+    if (std::any_of(roofs.begin(), roofs.end(), [&](auto& roof) { return roof.covers(below); })) continue;
     // Each comes and goes, so that it never vanishes at once.
     float shown = float(std::min(1.0, 3 * std::abs(std::sin(now / 190 + i * 1.7))));
     canvas.picture(theme.picture(pictures[std::size_t(i) % pictures.size()]),
@@ -146,7 +149,7 @@ void Weather::draw(stage::Canvas& canvas) const {
   const double now = double(stage::ticks());
   if (dark) drawTrail(canvas, theme, maps.screen->trail);
   else drawGusts(canvas, theme, now);
-  drawDrift(canvas, theme, now);
+  drawDrift(canvas, theme, maps.roofAlpha() < 1 ? maps.screen->roofs : std::vector<MapScreen::Roof>(), now);
 }
 
 void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y) {

@@ -156,6 +156,7 @@ TEST_F(Accounts, LoginsEndAsTheServerSays) {
                {refused(5, "Wrong <img src=x>password"), "Wrong password", again, "login_panel"},
                {refused(5, ""), text("service.unknown"), again, "login_panel"},
                {loggedIn(0, "0"), noServer, again, "login_panel"},
+               {{.body = "{\"code\":\"none\",\"Id\":57}"}, noServer, again, "login_panel"},
                {{.body = "{\"Id\":57}"}, noServer, again, "login_panel"},
                {{.body = "<html>Log in to this network</html>"}, noServer, again, "login_panel"},
                {{.body = std::string(100000, '[')}, noServer, again, "login_panel"},
@@ -378,6 +379,17 @@ TEST_F(Accounts, MedalsThatCameLateAreAddedUp) {
   const std::string object = " /VDR5_57_VDR5misc.txt";
   EXPECT_EQ(asked(), (std::vector{"GET" + object, "GET" + object, "PUT" + object}));
   EXPECT_EQ(SaveData::decode(StandIns::asked().back().body), Medals::record());
+  // One that couldn't be sent is still there the next evening, but only for who has won it.
+  StandIns::next("/VDR5_57_VDR5misc.txt", {{.status = 0}});
+  Medals::unlock("quest3");
+  for (auto& [id, his] : {std::pair{"57", true}, {"58", false}}) {
+    open();
+    StandIns::next("/VDR5_" + std::string(id) + "_VDR5misc.txt", {{.body = theirs}});
+    logIn(loggedIn(1 << 8, id));
+    play("wait 5");
+    EXPECT_TRUE(Medals::find("quest1")->unlocked);
+    EXPECT_EQ(Medals::find("quest3")->unlocked, his) << id;
+  }
 }
 
 TEST_F(Accounts, TheNewestSaveStays) {

@@ -80,7 +80,8 @@ void saveGame(const std::string& name, Saved saved) {
       if (Json* there = listed(name); there && done) *there = record;
       told(done);
     };
-    if (VerifyTool::UseVerifyGov) return VerifyTool::saveDataToService(name, record, listIt);
+    if (VerifyTool::Instance && VerifyTool::Instance->verifyGov)  // then the cloud says whether it is safe
+      return VerifyTool::saveDataToService(name, record, listIt);
     return Wrapper::sendSave(name, record, listIt);
   }
   Wrapper::sendSave(name, record);

@@ -29,8 +29,7 @@ std::string faultOf(const std::string& account, const std::string& password) {
   return StringUtils::isAlphanumericString(password) ? "" : "account.badPassword";
 }
 
-std::string faultOf(const std::string& name, const std::string& cid, const std::string& before) {
-  if (!before.empty()) return before;
+std::string faultOfPerson(const std::string& name, const std::string& cid) {
   if (name.empty()) return "account.noPerson";
   if (cid.empty()) return "account.noIdentity";
   return cid.size() >= 15 && cid.size() <= 18 && StringUtils::isAlphanumericString(cid) ? "" : "account.badIdentity";
@@ -58,9 +57,10 @@ std::string VerifyLoginManager::addressWithAccount(const std::string& path) cons
 }
 
 std::optional<Json> VerifyLoginManager::read(const std::string& reply) {
-  VerifyPanels::appDebug(reply);
   auto answer = Json::parse(reply);
-  if (answer && StringUtils::written((*answer)["code"]).empty()) answer.reset();
+  const std::string code = answer ? StringUtils::written((*answer)["code"]) : "";
+  if (code.empty() || code.find_first_not_of("+-.0123456789e") != code.npos)
+    answer.reset();  // it would read as 0: good
   return answer;
 }
 
@@ -102,6 +102,7 @@ void VerifyLoginManager::checkLogin(const std::string& account, const std::strin
 }
 
 void VerifyLoginManager::onLoginComplete(const std::string& reply) {
+  VerifyPanels::appDebug(reply);
   panels.showProcess(false);
   const auto answer = read(reply);
   LoginRes login;
@@ -149,7 +150,8 @@ void VerifyLoginManager::openRegistPanel() {
 
 void VerifyLoginManager::checkRegist(const std::string& account, const std::string& password, const std::string& name,
                                      const std::string& cid) {
-  std::string fault = faultOf(name, cid, faultOf(account, password));
+  std::string fault = faultOf(account, password);
+  if (fault.empty()) fault = faultOfPerson(name, cid);
   if (fault.empty() && panels.hasRequest()) fault = "account.busy";
   if (!fault.empty()) return tip(text(fault), &VerifyLoginManager::openRegistPanel);
   panels.openRegistRequestPanel();
@@ -166,6 +168,7 @@ void VerifyLoginManager::checkRegist(const std::string& account, const std::stri
 }
 
 void VerifyLoginManager::onRegistComplete(const std::string& reply) {
+  VerifyPanels::appDebug(reply);
   panels.showProcess(false);
   const auto answer = read(reply);
   if (!answer) return tip(text("account.noConnection"), &VerifyLoginManager::openRegistPanel);
@@ -195,6 +198,7 @@ void VerifyLoginManager::onLogoutRequest() {
     panels.HttpRequestWithUrl(
         addressWithAccount("/v2/user/logout_s"),
         [this, failed](const std::string& reply) {
+          VerifyPanels::appDebug(reply);
           const auto answer = read(reply);
           answer ? onLogoutComplete((*answer)["Info"].text()) : failed();
         },

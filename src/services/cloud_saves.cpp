@@ -76,13 +76,14 @@ void VerifySaveFileManager::send(const std::string& object) {
         requests.pop_front();
         if (requests.empty()) waiting.erase(object);
         else send(object);
-        for (auto& one : told) one(reply);
+        for (auto& one : told)
+          if (one) one(reply);
       });
 }
 
 // ---------------------------------------------------------------- what is kept there
 
-// Medals that were won on this machine without an account wait here while somebody is logged in.
+// Medals that were won on this machine without an account wait here, beside the number of who was logged in last.
 static constexpr char ownMedals[] = "VDR5here";
 
 VerifyGov::VerifyGov(VerifyTool& tool) : tool(tool), panels(tool.verifyPanels) {
@@ -132,9 +133,12 @@ void VerifyGov::startDownloadFiles() {
   if (!VerifySaveFileManager::isOpen()) return startUpdate();
   downloading = true, downloadError = false, unseen = 0;
   if (std::exchange(owner, panels.getUserId()) != panels.getUserId()) SaveData::saveDataList = {};
-  // The last player may have left without logging out.
-  if (stage::readStore(ownMedals).isNull()) stage::writeStore(ownMedals, Medals::record());
-  else restoreMedals();
+  // The last player may have left without logging out. If it was this one, what he won may not have been sent yet.
+  const auto id = panels.getUserId();
+  if (stage::readStore(ownMedals)["account"].number() != double(id)) {
+    restoreMedals();
+    stage::writeStore(ownMedals, Json::object({{"account", id}, {"medals", Medals::record()}}));
+  }
   if (panels.getUserSavetxt()) {
     panels.openLoadingFilePanel();
     panels.showProcess(true);
@@ -162,7 +166,7 @@ void VerifyGov::downloadFile(int index) {
 void VerifyGov::downloadFileId(int index, std::function<void(bool)> done) {
   const std::string name = nameOf(index), object = objectOf(name);
   cloudFileManager.downloadData(object, [this, index, name, object, done](const HttpReply& reply) {
-    if (object != objectOf(name)) return;  // somebody else is logged in by now
+    if (!panels.isLoggedIn || object != objectOf(name)) return;  // he has left meanwhile
     const auto record = reply.good() ? SaveData::decode(reply.body) : std::nullopt;
     unseen &= ~(1 << index);
     const bool gone = reply.status == 404, arrived = record && take(index, *record);
@@ -202,7 +206,7 @@ void VerifyGov::startUpdate() {
 }
 
 void VerifyGov::restoreMedals() {
-  const Json own = stage::readStore(ownMedals);
+  const Json own = stage::readStore(ownMedals)["medals"];
   if (own.isNull()) return;
   Medals::resetMedals();
   Medals::loadMisc(own);
@@ -219,7 +223,7 @@ std::string VerifyGov::formatTime(int seconds) {
 
 void VerifyGov::startBackup() {
   VerifyTool::appDebug("备份存档");
-  tool.javaContext->showToastMessage(text("account.upload"));
+  tool.javaContext->showToastMessage(text("account.backingUp"));
   for (int slot = 1; slot <= SaveData::autosave; ++slot) {
     const Json save = SaveData::savedGame(SaveData::nameOf(slot));
     if (!save["party"].size()) continue;

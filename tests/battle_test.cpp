@@ -390,29 +390,25 @@ TEST_F(BattleRules, EveryEffectLandsItsHits) {
 
 // ---------------------------------------------------------------- growing
 
-// The pace of the game is tuned now and then. These tables reckon with one that stays, in which no two things grow
+// The pace of the game is tuned now and then. The tables below reckon with one that stays, in which no two things grow
 // alike.
 struct SteadyPace {
-  std::vector<std::pair<double*, double>> usual;
-  SteadyPace() {
-    using namespace Constants;
-    for (auto& [constant, value] :
-         std::initializer_list<std::pair<double*, double>>{{&expGrowth, 1.3},       {&hpGrowth, 1.15},
-                                                           {&mpGrowth, 1.1},        {&mpGrowth2, 1.05},
-                                                           {&attackGrowth, 1.12},   {&defenceGrowth, 1.06},
-                                                           {&evadeGrowth, 1.04},    {&defaultSummonPower, 6},
-                                                           {&summonGrowth, 1.11},   {&spmStarting, 20},
-                                                           {&spmGrowth, 4},         {&ACC_MOD, 1},
-                                                           {&EVA_MOD, 1},           {&accMul, 1},
-                                                           {&newHPmultiplier, 1},   {&hpGrowthFoe, 1.14},
-                                                           {&hpSubFoe, 1.03},       {&attackGrowthFoe, 1.2},
-                                                           {&evadeGrowthFoe, 1.05}, {&evadeSubFoe, 1.02},
-                                                           {&goldGrowth, 1.08},     {&expGrowth2, 1.13},
-                                                           {&apGrowth, 1.09}})
-      usual.emplace_back(constant, std::exchange(*constant, value));
-  }
-  ~SteadyPace() {
-    for (auto& [constant, value] : usual) *constant = value;
+  std::vector<std::pair<double*, double>> constants{
+      {&Constants::expGrowth, 1.3},       {&Constants::hpGrowth, 1.15},
+      {&Constants::mpGrowth, 1.1},        {&Constants::mpGrowth2, 1.05},
+      {&Constants::attackGrowth, 1.12},   {&Constants::defenceGrowth, 1.06},
+      {&Constants::evadeGrowth, 1.04},    {&Constants::defaultSummonPower, 6},
+      {&Constants::summonGrowth, 1.11},   {&Constants::spmStarting, 20},
+      {&Constants::spmGrowth, 4},         {&Constants::ACC_MOD, 1},
+      {&Constants::EVA_MOD, 1},           {&Constants::accMul, 1},
+      {&Constants::hpGrowthFoe, 1.14},    {&Constants::hpSubFoe, 1.03},
+      {&Constants::attackGrowthFoe, 1.2}, {&Constants::evadeGrowthFoe, 1.05},
+      {&Constants::evadeSubFoe, 1.02},    {&Constants::goldGrowth, 1.08},
+      {&Constants::expGrowth2, 1.13},     {&Constants::apGrowth, 1.09}};
+  SteadyPace() { change(); }
+  ~SteadyPace() { change(); }
+  void change() {
+    for (auto& [constant, other] : constants) std::swap(*constant, other);
   }
 };
 
@@ -771,23 +767,34 @@ TEST_F(BattleRules, DrainingGivesBackAShare) {
   }
 }
 
+TEST_F(BattleRules, WhoStrikesRunsUpToHisTarget) {
+  Player& zari = *Players::player1;
+  pose({&zari}, {{"BearBrown", 1}});
+  auto comesNear = [&](Target& runner, Target& struck) {
+    double nearest = 1000;
+    for (; busy(); stage::tick())
+      nearest = std::min(nearest, std::abs(runner.graphic->getX(2) - struck.graphic->getX(2)));
+    return nearest < 100;
+  };
+  Battle::currentPlayer = &zari;
+  Battle::selectedTarget = &foe();
+  zari.useSkill(zari.skillsLimit[0]);
+  EXPECT_TRUE(comesNear(zari, foe()));
+  foe().takeTurn(*foe().kind.outcome(0));
+  EXPECT_TRUE(comesNear(foe(), zari));
+}
+
 // Whoever runs away takes nothing along, and leaves behind what was done to him.
 TEST_F(BattleRules, NothingOutlastsAFlight) {
   begin({&vuza(), Players::player1}, {{{"SlimeGreen", 1}, {"SlimeGreen", 1}}});
   settle();
   const int money = SaveData::money, points = vuza().AP;
-  DamageObject end;
-  end.damage = INFINITY;
-  Battle::selectedTarget = &foe();
-  vuza().sendHit(end);
+  foe().graphic->animate("die");
   settle();
   ASSERT_GT(Battle::experiencePool, 0);
-  vuza().realHP = 50;
-  vuza().limit = 40;
-  vuza().status[Status::VENOM] = vuza().status[Status::BERSERK] = 9;
+  vuza().realHP = 50, vuza().limit = 40;
+  vuza().status[Status::VENOM] = Players::player1->status[Status::STUN] = 9;
   vuza().buffs[Stats::ATTACK] = 50;
-  Players::player1->status[Status::STUN] = 9;
-  vuza().status[Status::BERSERK] = 0;
   pilot::command("tactics", Spells::flee);
   for (int i = 0; i < 300 && Game::mode == Game::BATTLE; ++i) stage::tick();
   EXPECT_NE(Game::mode, Game::BATTLE);

@@ -327,6 +327,8 @@ TEST_F(Catalogue, PutsDescriptionsTogether) {
 TEST_F(Catalogue, ReadsFoesAndClips) {
   auto& slime = *Foes::find("SlimeSnowBig");
   EXPECT_EQ(slime.stats[Stats::HP], 470);
+  EXPECT_EQ(slime.AP, 8.5);
+  EXPECT_EQ(slime.SP, 9);
   EXPECT_EQ(slime.resistances.elements[Element::ICE], -1);
   EXPECT_EQ(slime.resistances.statuses[Status::BURN], 0);
   EXPECT_EQ(slime.resistances.statuses[Status::STUN], 1);

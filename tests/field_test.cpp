@@ -336,7 +336,7 @@ TEST_F(Field, EveryCatTakesOneToItsPartnerAndBack) {
     if (cat.kind != "cat") continue;
     FieldState::warpData.fill(true);
     const std::string ride = "walk " + std::to_string(cat.cell.x) + ' ' + std::to_string(cat.cell.y);
-    play("map 119 6 2\n" + ride + "\nuntil Maps.screen>0 200\nwait 100\nexpect Maps.busy=0");
+    play("map 119 6 2\n" + ride + "\nwait 100\nexpect Maps.busy=0");
     EXPECT_NE(Game::maps->screenNo(), junction);
     EXPECT_EQ(whoLands(cat.number), cat.number);
     const Cell partner = Game::maps->player->cell + stepTo(UP);

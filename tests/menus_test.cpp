@@ -402,15 +402,16 @@ TEST_F(Menus, SettingsDoWhatTheySay) {
     EXPECT_EQ(*other, before) << slider;
   }
   auto caption = [](const stage::Clip* button) { return static_cast<const kit::Button*>(button)->caption; };
-  for (auto& [language, name, back] : {std::tuple("chi", "中文", "返回"),
-                                       {"spa", "Español", "Volver"},
-                                       {"por", "Português", "Voltar"},
-                                       {"ger", "Deutsch", "Zurück"},
-                                       {"fre", "Français", "Retour"},
-                                       {"eng", "English", "Back"}}) {
-    EXPECT_EQ(caption(on(language)), name);
-    press(language);
+  struct {
+    const char *button, *name, *back, *desktop;
+  } languages[] = {{"chi", "中文", "返回", "zh_CN.UTF-8"},       {"spa", "Español", "Volver", "es"},
+                   {"por", "Português", "Voltar", "pt_BR"},      {"ger", "Deutsch", "Zurück", "de_AT@euro"},
+                   {"fre", "Français", "Retour", "fr_CA.UTF-8"}, {"eng", "English", "Back", "en_GB"}};
+  for (auto& [button, name, back, desktop] : languages) {
+    EXPECT_EQ(caption(on(button)), name);
+    press(button);
     EXPECT_EQ(caption(menu().openPage()->find("back")), back);
+    EXPECT_EQ(language(), languageNamed(desktop));
   }
 }
 

@@ -103,9 +103,11 @@ TEST(Transfer, OnlyAGoodSaveReplacesTheAutosave) {
     SaveData::receiveMessage(bad);
   EXPECT_EQ(SaveData::savedGame("autosave")["area"].whole(), 7);
   Medals::resetMedals();
+  Medals::unlock("overkill");  // which the sender has not
   SaveData::receiveMessage(good.write());
   EXPECT_EQ(money(), 4321);
   EXPECT_TRUE(Medals::find("quest1")->unlocked);
+  EXPECT_TRUE(Medals::find("overkill")->unlocked);
   SaveData::money = 5;
   SaveData::receiveMessage(SaveData::exportRecord().write());
   EXPECT_EQ(money(), 4321);  // once an evening

@@ -152,6 +152,7 @@ void readThing(MapScreen& screen, const Piece& line) {
   thing.when = conditionIn(words);
   thing.words = words;
   if (words.size() < kind->names) return line.wrong("something is missing behind the cell");
+  if ((thing.kind == "door" || thing.kind == "spikes") && !thing.when.given) line.wrong("nothing ever opens it");
   const auto known = Piece{kind->words, {}, 0}.words();
   for (std::size_t i = kind->names; i < words.size(); ++i)
     if (std::none_of(known.begin(), known.end(), [&](auto& word) { return word == words[i].text; }))

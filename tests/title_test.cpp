@@ -165,6 +165,21 @@ TEST_F(Title, RestsInTheBackground) {
   EXPECT_EQ(SaveData::playTime, before + 3);
 }
 
+TEST_F(Title, ClosingTheWindowAsksWhileSomethingCanBeLost) {
+  auto close = [&] {
+    stage::input({stage::Input::quit});
+    play("wait 2");
+    return stage::root().find("question.close") != nullptr;
+  };
+  play("start\npress language1\nwait 3");
+  EXPECT_FALSE(close());
+  play("newgame\nread\nbattle SlimeGreen:4\nread");
+  stage::input({stage::Input::deactivate});  // also from the desktop's list of windows
+  EXPECT_TRUE(close());
+  play("key escape\nwait 20\nexpect Game.mode=battle");
+  EXPECT_FALSE(stage::root().find("question"));
+}
+
 TEST_F(Title, KeysAreEnough) {
   play(R"(start
 key down

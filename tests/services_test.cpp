@@ -71,6 +71,17 @@ TEST_F(Overlay, NothingGoesPastAWindow) {
   EXPECT_TRUE(stage::root().find("mapMenu.backup"));
 }
 
+TEST_F(Overlay, WhetherToLeaveIsAskedOverAWindow) {
+  play("start\nnewgame\nread\nmap 13 7 5\nread");
+  bool pressed = false;
+  panels().openWindowOfOneButton("t", "w", "a", [&] { pressed = true; });
+  stage::input({stage::Input::quit});
+  play("wait 5\npress question.no\nwait 5");
+  EXPECT_FALSE(stage::root().find("question"));
+  play("key down\nkey return");  // the window has the keys again
+  EXPECT_TRUE(pressed);
+}
+
 TEST_F(Overlay, BannersAreGoneAfterFiveSeconds) {
   play("start");
   auto there = [] { return stage::root().find("overlay.popup_panel") != nullptr; };
@@ -300,19 +311,19 @@ TEST_F(Overlay, LateRepliesCountOnlyWhileSomebodyWaits) {
   play("open\nwait 160\npress window_button1\nwait 60\nexpect Overlay.panel=mask_panel");
 }
 
-// Nobody is kept from a game that needs no network.
-TEST_F(Overlay, DeadServicesKeepNobodyOut) {
+TEST_F(Overlay, SilentServicesAreAskedUntilTheyAnswer) {
   PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true), PlayerPrefs::save();
-  auto retry = [] { return text("service.retry"); };  // in the language that was chosen meanwhile
   for (const std::string& path : {std::string("/"), std::string(VERSION)}) {
     StandIns::next(path, {{.silent = true}, {.silent = true}, {.silent = true}});
-    play("open\nwait 155");
-    EXPECT_EQ(buttons(), "|" + retry() + "|") << path;
-    play("press window_button1\nwait 155");
-    EXPECT_EQ(buttons(), text("service.play") + "||" + retry()) << path;
-    play("press window_button0\nuntil Overlay.panel=blank_panel 200\npress language1\nwait 20\nnewgame");
-    StandIns::forget();
+    play("open");
+    for (int time = 0; time < 3; ++time) {
+      play("wait 155");
+      EXPECT_EQ(words() + buttons(), text("service.noNetwork") + "|" + text("service.retry") + "|") << path;
+      play("press window_button1");
+    }
+    play("until Overlay.panel=blank_panel 200");
   }
+  StandIns::forget();
   // Without any address nobody is asked at all, whatever the clock says.
   for (auto* service : {"probe", "version"}) Settings::set(service, "");
   for (std::time_t wrong : {std::time_t(1), std::time_t(1) << 33}) {

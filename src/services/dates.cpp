@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <optional>
 
 #include "stage/clock.h"
 
@@ -16,12 +17,12 @@ std::tm parts(Date date) {
   return result;
 }
 
-// Another day, month or year at the same time of day.
-Date moved(Date date, int years, int months, int toDay = 0) {
+// Another year, month or day of the month at the same time of day. Day 0 is the last one of the month before.
+Date moved(Date date, int years, int months, std::optional<int> day = {}) {
   std::tm there = parts(date);
   const Date rest = date - Date(std::floor(double(date) / SECOND)) * SECOND;
   there.tm_year += years, there.tm_mon += months, there.tm_isdst = -1;
-  if (toDay) there.tm_mday = toDay == 1 ? 1 : 0;  // 0: the day before the first
+  if (day) there.tm_mday = *day;
   return Date(std::mktime(&there)) * SECOND + rest;
 }
 
@@ -75,6 +76,6 @@ Date getLastMonth(Date date) { return moved(date, 0, -1); }
 Date getNextYear(Date date) { return moved(date, 1, 0); }
 Date getLastYear(Date date) { return moved(date, -1, 0); }
 Date& getFristDayOfMonth(Date& date) { return date = moved(date, 0, 0, 1); }
-Date& getLastDayOfMonth(Date& date) { return date = moved(date, 0, 1, 31); }
+Date& getLastDayOfMonth(Date& date) { return date = moved(date, 0, 1, 0); }
 
 }  // namespace DateUtils

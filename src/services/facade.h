@@ -47,7 +47,7 @@ class VerifyTool {
   const std::unique_ptr<JavaContext> javaContext;
   std::unique_ptr<VerifyQelm> verifyQelm;  // the start of the store's edition
   std::unique_ptr<VerifyGov> verifyGov;    // saves in the cloud, in the edition with accounts
-  std::function<void()> onQuitGame;        // just before the game ends
+  std::function<void()> onQuitGame;        // before a button of the services ends the game
 
   std::string getSign();
   bool checkApkInstall(const std::string& package);

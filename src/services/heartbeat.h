@@ -22,7 +22,7 @@ class VerifyQelmAntiaddiction {
   void startAntiAddiction(const std::optional<VerifyQelmUserInfo>& record);
   void firstHeart();
   void userRequestCode();   // to the page where players register
-  void lastHeartRequest();  // when the game ends
+  void lastHeartRequest();  // when a button of these panels ends the game
 
  private:
   void retryHeart();

@@ -1,5 +1,6 @@
 #include "services/overlay.h"
 
+#include <algorithm>
 #include <iostream>
 
 #include "data/texts.h"
@@ -15,6 +16,9 @@
 using stage::Clip;
 using stage::Input;
 
+// A short notice, and the question whether somebody really wants to leave.
+static bool liesAbove(const std::unique_ptr<Clip>& one) { return one->name == "notice" || one->name == "question"; }
+
 VerifyPanels::VerifyPanels()
     : Clip("overlay"), sheet(make<Clip>("sheet")), loginManager(std::make_unique<VerifyLoginManager>(*this)) {
   Instance = this;
@@ -28,8 +32,7 @@ VerifyPanels::VerifyPanels()
     if (!parent()) return;
     if (shown == Lable_blank_panel && spoken != language() && !process) openBlankPanel();  // its buttons have captions
     const auto& all = parent()->children();
-    const std::size_t above = all.size() - 1 - std::size_t(depth());
-    if (above > (all.back()->name == "notice")) moveToTop();
+    if (!std::all_of(all.begin() + depth() + 1, all.end(), liesAbove)) moveToTop();
   });
 }
 
@@ -41,15 +44,18 @@ VerifyPanels::~VerifyPanels() {
 void VerifyPanels::moveToTop() {
   if (!parent()) return;
   toTop();
+  std::vector<Clip*> above;
   for (auto& one : parent()->children())
-    if (one->name == "notice") return one->toTop();
+    if (liesAbove(one)) above.push_back(one.get());
+  for (Clip* one : above) one->toTop();
 }
 
 // ---------------------------------------------------------------- keys
 
 // Under the blank panel the game has them; else nobody but what is shown, so that no hero walks behind a window.
 void VerifyPanels::holdTheKeys() {
-  if (shown == Lable_blank_panel && !(process && process->visible)) return stage::freeKeys();
+  stage::freeKeys(*this);
+  if (shown == Lable_blank_panel && !process) return;
   Clip& holder = field ? *field : static_cast<Clip&>(*this);
   stage::holdKeys(
       holder, [this](const Input& input) { hear(input); }, field ? field->hitBox : stage::Box{});
@@ -63,7 +69,7 @@ void VerifyPanels::focusOn(Field* chosen) {
 }
 
 void VerifyPanels::hear(const Input& input) {
-  if (process && process->visible) return;
+  if (process) return;
   if (input.kind == Input::letters) {
     steered = false;
     if (field) field->write(input.key);

@@ -20,8 +20,6 @@ Json& dic() {
   return *held;
 }
 
-void write() { stage::writeStore(STORE, Json::object({{"dic", dic()}})); }
-
 }  // namespace
 
 double getFloat(const std::string& key, double otherwise) { return dic()[key].number(otherwise); }
@@ -38,10 +36,10 @@ void setObject(const std::string& key, Json value) { dic().set(key, std::move(va
 
 bool hasKey(const std::string& key) { return !dic()[key].isNull(); }
 void deleteKey(const std::string& key) { dic().remove(key); }
-void save() { write(); }
+void save() { stage::writeStore(STORE, Json::object({{"dic", dic()}})); }
 void deleteAll() {
   held = Json::object();
-  write();
+  save();
 }
 void forget() { held.reset(); }
 

@@ -118,19 +118,17 @@ HttpAnswer keepObject(const HttpAsked& asked) {
   return found == objects.end() ? HttpAnswer{.status = 404} : HttpAnswer{.body = found->second};
 }
 
-std::map<std::string, StandIns::Answer>& answers() {
-  static std::map<std::string, StandIns::Answer> all{
-      {"/", [](const HttpAsked&) { return HttpAnswer(); }},
-      {"/qelm/gave/api/ApiGameActionV2.php", tellVersion},
-      {"/qelm/heartbeat", letPlay},
-      {"/v2/user/regist_s", registerPlayer},
-      {"/v2/user/login_s", logIn},
-      {"/v2/user/logout_s", greet},
-      {"/v1/user/heart_s", greet},
-      {"/VDR5_", keepObject},
-  };
-  return all;
-}
+// What is answered below a path; the first one that fits counts.
+const std::pair<std::string_view, HttpAnswer (*)(const HttpAsked&)> services[] = {
+    {"/qelm/gave/api/ApiGameActionV2.php", tellVersion},
+    {"/qelm/heartbeat", letPlay},
+    {"/v2/user/regist_s", registerPlayer},
+    {"/v2/user/login_s", logIn},
+    {"/v2/user/logout_s", greet},
+    {"/v1/user/heart_s", greet},
+    {"/VDR5_", keepObject},
+    {"/", [](const HttpAsked&) { return HttpAnswer(); }},
+};
 
 std::map<std::string, std::deque<HttpAnswer>> prepared;
 std::vector<HttpAsked> heard;
@@ -143,10 +141,9 @@ HttpAnswer reply(const HttpAsked& asked) {
     next.pop_front();
     return answer;
   }
-  const StandIns::Answer* best = nullptr;
-  for (auto& [path, answer] : answers())  // longer ones come later
-    if (asked.path.starts_with(path)) best = &answer;
-  return best ? (*best)(asked) : HttpAnswer{.status = 404};
+  for (auto& [path, answer] : services)
+    if (asked.path.starts_with(path)) return answer(asked);
+  return {.status = 404};
 }
 
 // "Title<br>A sentence" as a page.
@@ -163,8 +160,6 @@ std::string asPage(const std::string& words) {
 }  // namespace
 
 void StandIns::open() { stage::answerHere(ADDRESS, reply); }
-
-void StandIns::answer(const std::string& path, Answer answer) { answers()[path] = std::move(answer); }
 
 std::string StandIns::page(const std::string& address) {
   if (!address.starts_with(ADDRESS)) return address;

@@ -1,7 +1,6 @@
 // Until the game has a publisher it answers its own questions: whatever is asked of stand-in.invalid, an address that
 // exists nowhere, is answered here, without a socket and without waiting.
 #pragma once
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -10,10 +9,6 @@
 namespace StandIns {
 
 void open();
-
-// What is answered below a path ("/qelm/heartbeat"); the longest one that fits counts.
-using Answer = std::function<stage::HttpAnswer(const stage::HttpAsked&)>;
-void answer(const std::string& path, Answer answer);
 
 // An address that a browser can open. The stand-in's pages are served on this computer from then on.
 std::string page(const std::string& address);

@@ -73,18 +73,9 @@ void VerifyQelm::onNetStatusChanged(bool available) {
   NetChecker::onStatusChanged = {};
   NetChecker::stopMonitor();
   hideMask();
-  if (available) return failures = 0, startPrivacyAgreement();
-  openRetry(
-      text("service.noNetwork"), [this] { startCheckNetwork(); }, [this] { startPrivacyAgreement(); });
-}
-
-// A dead service must not keep anybody from a game that needs none: whoever has tried twice may go on without it.
-void VerifyQelm::openRetry(const std::string& words, std::function<void()> again, std::function<void()> on) {
-  const std::string &title = text("service.notice"), &retry = text("service.retry");
-  if (isTest) return verifyPanels.openWindowOfTwoButton(title, words, text("service.skip"), retry, on, again);
-  if (++failures < 2) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
-  verifyPanels.openWindowOfTwoButton(
-      title, words, text("service.play"), retry, [this, on] { offline = true, on(); }, again);
+  if (available) return startPrivacyAgreement();
+  verifyPanels.openWindowOfOneButton(text("service.notice"), text("service.noNetwork"), text("service.retry"),
+                                     [this] { startCheckNetwork(); });
 }
 
 // ---------------------------------------------------------------- does the player agree?
@@ -112,7 +103,7 @@ void VerifyQelm::onPrivacyAgreementTextClicked(const std::string& target) {
 
 void VerifyQelm::checkServiceVersion() {
   const std::string& address = Settings::value("version");
-  if (offline || address.empty()) return afterVersionVerify();
+  if (address.empty()) return afterVersionVerify();
   asksVersion = true;
   transferToMaskPanel();
   const std::string game = Settings::value("game"), now = std::to_string(DateUtils::getBJTimestamp());
@@ -148,21 +139,22 @@ void VerifyQelm::onCheckServiceVersionComplete(const std::string& text) {
         title, words, ::text("service.later"), label, [this] { afterVersionVerify(); }, open);
 }
 
-void VerifyQelm::openCheckVersionTipPanel(const std::string& words) {
+void VerifyQelm::openCheckVersionTipPanel(const std::string& told) {
   if (!asksVersion) return;
   stopTimer();
   hideMask();
+  const std::string &title = text("service.notice"), &words = told.empty() ? text("service.noNetwork") : told,
+                    &retry = text("service.retry");
   auto again = [this] { checkServiceVersion(); };
-  // A service that refuses and says why isn't dead.
-  if (!words.empty() && !isTest)
-    return verifyPanels.openWindowOfOneButton(text("service.notice"), words, text("service.retry"), again);
-  openRetry(words.empty() ? text("service.noNetwork") : words, again, [this] { afterVersionVerify(); });
+  if (!isTest) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
+  verifyPanels.openWindowOfTwoButton(
+      title, words, text("service.skip"), retry, [this] { afterVersionVerify(); }, again);
 }
 
 // ---------------------------------------------------------------- advice, logo, play
 
 void VerifyQelm::afterVersionVerify() {
-  asksVersion = false, failures = 0;
+  asksVersion = false;
   verifyPanels.openHealthAnnouncement([this] {
     verifyPanels.openLogoPanel([this] {
       showMask();
@@ -204,14 +196,18 @@ void VerifyQelm::statusHandler(const std::string& code, const std::string& level
 
 void VerifyQelm::delayHandle() {
   hideMask();
-  std::vector<std::string> values;
+  stage::Fields fields;
   for (std::string_view rest = eventLevel; !rest.empty();) {
     const std::string_view field = rest.substr(0, rest.find(';'));
     rest.remove_prefix(std::min(rest.size(), field.size() + 1));
     const auto sign = field.find('=');
     if (sign == field.npos) break;
-    values.emplace_back(field.substr(sign + 1));
+    fields.emplace_back(field.substr(0, sign), field.substr(sign + 1));
   }
-  if (values.size() < 2) return VerifyTool::appDebug(eventLevel);
-  if (values[0] == std::to_string(userRequestCode)) onUserInfoCompleted(userInfo);
+  if (fields.size() < 2) return VerifyTool::appDebug(eventLevel);
+  if (fields[0].second != std::to_string(userRequestCode)) return;
+  if (fields[1].second == "-1")
+    for (auto& [name, value] : fields)
+      if (name == "msg") VerifyTool::appDebug(value);
+  onUserInfoCompleted(userInfo);
 }

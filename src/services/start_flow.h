@@ -47,7 +47,6 @@ class VerifyQelm {
   void onPrivacyAgreementTextClicked(const std::string& target);
   void onCheckServiceVersionComplete(const std::string& reply);
   void openCheckVersionTipPanel(const std::string& words);
-  void openRetry(const std::string& words, std::function<void()> again, std::function<void()> on);
   void afterVersionVerify();
   void onUserInfoCompleted(std::optional<VerifyQelmUserInfo> record);
   void statusHandler(const std::string& code, const std::string& level);
@@ -66,6 +65,4 @@ class VerifyQelm {
   std::string eventLevel;
   int countTimer = 0, eventTimer = 0;
   bool asksVersion = false;  // a reply counts
-  int failures = 0;          // in a row
-  bool offline = false;      // the player goes on without
 };

@@ -143,10 +143,15 @@ void send(Call* call, const HttpRequest& request) {
     soup_message_set_request_body_from_bytes(call->message, request.type.c_str(), body);
     g_bytes_unref(body);
   }
-  // A redirection must not lead from https to plain text.
-  g_signal_connect(call->message, "restarted", G_CALLBACK(+[](SoupMessage* message, GCancellable* stop) {
-                     if (!isSafe(soup_message_get_uri(message))) g_cancellable_cancel(stop);
-                   }),
+  // A redirection must not lead from https to plain text, nor from the web to what listens on this machine.
+  const auto follow = [](SoupMessage* message, GCancellable* stop) {
+    if (!isSafe(soup_message_get_uri(message))) g_cancellable_cancel(stop);
+  };
+  const auto followOutside = [](SoupMessage* message, GCancellable* stop) {
+    GUri* to = soup_message_get_uri(message);
+    if (isHere(to) || !isSafe(to)) g_cancellable_cancel(stop);
+  };
+  g_signal_connect(call->message, "restarted", isHere(uri.get()) ? G_CALLBACK(+follow) : G_CALLBACK(+followOutside),
                    call->stop);
   call->clock = g_timeout_source_new(guint(request.timeout * 1000));
   g_source_set_callback(

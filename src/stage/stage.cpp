@@ -22,6 +22,12 @@ struct Listener {
   std::function<void(const Input&)> run;
 };
 
+struct KeyHolder {
+  Link<Clip> clip;
+  std::function<void(const Input&)> run;
+  Box field;
+};
+
 struct State {
   long ticks = 0;
   bool still = false;
@@ -34,9 +40,7 @@ struct State {
   bool down = false;
   Link<Clip> under, pressed, pressedRight;  // below the pointer; where the button went down
   int longPress = 0;                        // its timer
-  Link<Clip> keyHolder;
-  std::function<void(const Input&)> heldKeys;
-  Box field;
+  std::vector<KeyHolder> keyHolders;        // one over the other
   bool pressedLong = false;
   long settled = -100;  // when, and where, see settle()
   Point settledAt;
@@ -54,6 +58,13 @@ State& state() {
     all.root->y = areaY;
   }
   return all;
+}
+
+// Who has the keys now, or nobody.
+const KeyHolder* keyHolder() {
+  auto& all = state().keyHolders;
+  while (!all.empty() && !all.back().clip) all.pop_back();
+  return all.empty() ? nullptr : &all.back();
 }
 
 // Whatever goes wrong in one handler or script is logged, and the game goes on.
@@ -162,9 +173,10 @@ void hear(const Input& what) {
     call(s.under.get(), &Clip::onRightPress);
   }
   // A key that comes up is everybody's: whoever saw it go down would hold it for ever.
-  if (s.keyHolder && (what.kind == Input::rightPress || what.kind == Input::drop)) return;
-  if (s.keyHolder && (what.kind == Input::keyDown || what.kind == Input::letters)) {
-    auto run = s.heldKeys;
+  const KeyHolder* holder = keyHolder();
+  if (holder && (what.kind == Input::rightPress || what.kind == Input::drop)) return;
+  if (holder && (what.kind == Input::keyDown || what.kind == Input::letters)) {
+    auto run = holder->run;
     return guarded("keys", [&] { run(what); });
   }
   if (what.kind == Input::keyDown && what.again) return;
@@ -281,15 +293,18 @@ int listen(Input::Kind kind, std::function<void(const Input&)> run) {
 void stopListening(int number) { state().listeners.erase(number); }
 
 void holdKeys(Clip& holder, std::function<void(const Input&)> run, const Box& field) {
-  auto& s = state();
-  s.keyHolder = holder, s.heldKeys = std::move(run), s.field = field;
+  freeKeys(holder);
+  state().keyHolders.push_back({holder, std::move(run), field});
 }
-void freeKeys() { state().keyHolder = nullptr; }
+void freeKeys(Clip& holder) {
+  std::erase_if(state().keyHolders, [&](const KeyHolder& one) { return one.clip.get() == &holder; });
+}
 Box writingAt() {
-  auto& s = state();
-  if (!s.keyHolder || s.field.empty()) return {};
-  const Point from = s.keyHolder->toCanvas({s.field.x, s.field.y}),
-              to = s.keyHolder->toCanvas({s.field.x + s.field.width, s.field.y + s.field.height});
+  const KeyHolder* holder = keyHolder();
+  if (!holder || holder->field.empty()) return {};
+  const Box& field = holder->field;
+  const Point from = holder->clip->toCanvas({field.x, field.y}),
+              to = holder->clip->toCanvas({field.x + field.width, field.y + field.height});
   return {from.x, from.y, to.x - from.x, to.y - from.y};
 }
 

@@ -94,9 +94,10 @@ class Type {
     pango_layout_set_text(layout, text.c_str(), int(text.size()));
     pango_layout_set_attributes(layout, isChinese(text) ? nullptr : narrow);
     lines.size = style.size;
+    bool wholeWords = false;
     if (style.shrinkTo > 0)
-      while (!fits(lines.size, style) && lines.size > style.size * 0.4) lines.size *= 0.96;
-    breakAt(lines.size, style, style.shrinkTo > 0 ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
+      while (!(wholeWords = fits(lines.size, style)) && lines.size > style.size * 0.4) lines.size *= 0.96;
+    breakAt(lines.size, style, wholeWords ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
     place(lines, style);
     return lines;
   }

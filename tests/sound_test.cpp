@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <fstream>
 
@@ -56,7 +57,8 @@ TEST(Sound, IsHeardUntilItEnds) {
   setenv("SDL_DISKAUDIODELAY", "3", 1);  // milliseconds for each 23 of sound
   AnotherProcess game("heal once");
   double first = 0, last = 0;  // seconds
-  for (int patience = 0; patience < 400 && (last == 0 || last - first > length + 1); ++patience) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+  while (std::chrono::steady_clock::now() < end && (last == 0 || last - first > length + 1)) {
     usleep(50000);
     std::ifstream heard(file, std::ios::binary);
     float sides[2];

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -26,7 +27,8 @@ std::string shell(const std::string& command) {
 
 template <class Condition>
 bool soon(Condition happened) {
-  for (int patience = 0; patience < 500; ++patience) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+  while (std::chrono::steady_clock::now() < end) {
     if (happened()) return true;
     usleep(20000);
   }

@@ -73,6 +73,28 @@ class Frame : public Clip {
   void draw(Canvas& canvas) const override { kit::drawFrame(canvas); }
 };
 
+// Whoever comes from above stands at the very edge: his head looks out over the frame.
+class Head : public Clip {
+ public:
+  Head(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
+    x = LEFT_EDGE, y = TOP_EDGE, touchable = false;
+    window = {0, -stage::areaY, 700, stage::areaY};
+  }
+  void draw(Canvas& canvas) const override {
+    const Maps& maps = *menu.maps;
+    const MapPlayer* hero = maps.player.get();
+    if (!hero || !hero->visible || !hero->cell.inside() || hero->cell.y > 1) return;
+    if (story.fillsTop() || !menu.currentMenu.empty()) return;
+    canvas.push(Matrix::at(maps.x + hero->x, maps.y + hero->y));
+    hero->draw(canvas);
+    canvas.pop();
+  }
+
+ private:
+  const MapMenu& menu;
+  const MapText& story;
+};
+
 class StripGround : public Clip {
  public:
   StripGround() {
@@ -336,8 +358,10 @@ MapMenu::MapMenu() : Clip("mapMenu") {
     };
   }
   make<Frame>();
+  const int overFrame = int(children().size());
   pages = &make<Clip>("pages");
   textbox = &make<MapText>(*this);
+  make<Head>(*this, *textbox).setDepth(overFrame);
   splash = &make<Splash>();
   curtain = &make<Curtain>(*this);
   onRightPress = [this] {

@@ -561,6 +561,9 @@ void Maps::select() {
     if (cell != player->cell) {  // no way leads there
       static_cast<CellMarker*>(find("cursor2"))->blocked = true;
       find("cursor")->visible = false;
+    } else if (tileAt(cell) == SIGN_SPOT && !menu.isTalking()) {
+      player->face(UP);
+      return player->interact();  // the sign once more, which he hides
     }
     return clearText();  // but the page turns
   }

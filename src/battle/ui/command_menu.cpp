@@ -49,6 +49,9 @@ CommandMenu::CommandMenu() : Popup("commandMenu") {
     };
     commands.push_back(&button);
   }
+  call = &make<stage::Clip>("limit");
+  call->hitBox = {left, 161, width, 36};
+  call->onPress = commands[0]->onPress;  // there they wait
   // All in the size at which the longest word fits.
   double size = 14;
   for (kit::Button* button : commands) {
@@ -71,11 +74,13 @@ void CommandMenu::show(Page page) {
   shown = page;
   for (kit::Button* button : commands) button->visible = page == COMMANDS;
   cancel->visible = page == CANCEL;
+  call->visible = page == COMMANDS && limit;
 }
 
 void CommandMenu::show(const Player& hero) {
   playerNo = hero.playerNo;
   limit = hero.limit == 100 && hero.hasLimitSkill();
+  call->visible = shown == COMMANDS && limit;
   if (hero.weapon) commands[0]->icon = anim::icon(hero.weapon->icon);
 }
 

@@ -241,7 +241,8 @@ void ItemsPage::fill() {
   else if (!selectedItem && any) writeIn({22, LINE - 2, 240, 34}, text("items.pickFood"), style);
   else if (selectedItem)
     writeIn({22, LINE - 2, 240, 34},
-            selectedItem->name[std::size_t(language())] + ": " + selectedItem->description[std::size_t(language())],
+            text("word.told",
+                 {selectedItem->name[std::size_t(language())], selectedItem->description[std::size_t(language())]}),
             style);
 }
 

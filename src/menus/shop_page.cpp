@@ -309,8 +309,8 @@ void ShopPage::showChoice() {
     kit::writeIn(canvas, {102, 38, 160, 46}, nameOf(choice), style);
     style = kit::body(13);
     style.colour = kit::gold;
-    const std::string below =
-        piece ? Equips::typeText((*piece)->type) : text("word.owned") + ": " + std::to_string(item()->quantity);
+    const std::string below = piece ? Equips::typeText((*piece)->type)
+                                    : text("word.told", {text("word.owned"), std::to_string(item()->quantity)});
     kit::writeIn(canvas, {102, 86, piece ? 76.0 : 160, 22}, "(" + below + ")", style);
     if (piece) {
       double right = 236;

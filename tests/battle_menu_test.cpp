@@ -232,6 +232,20 @@ TEST_F(BattleMenuTest, ExactlyEnoughIsEnough) {
   }
 }
 
+// Who sleeps lies far beside the place where he stood: his face is pressed, too.
+TEST_F(BattleMenuTest, ASleeperIsWokenByAPressOnHisFace) {
+  begin("Vuza:12 Duzeror:12");
+  Player& duzeror = *Players::player2;
+  duzeror.dead = true, duzeror.realHP = 0;
+  Items::find("coffee")->quantity = 1;
+  press("commandMenu.item");
+  press("skillMenuHuge.coffee");
+  const stage::Point face = Battle::menu->find("onDuzeror")->toCanvas({-55, 15});
+  run("press " + std::to_string(face.x) + ',' + std::to_string(face.y));
+  nextTurn();
+  EXPECT_FALSE(duzeror.dead);
+}
+
 // Whoever presses one of them means them all.
 TEST_F(BattleMenuTest, AGroupIsNamedByAnyOfIt) {
   for (int foe : {0, 1}) {

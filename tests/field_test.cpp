@@ -248,6 +248,14 @@ TEST_F(Field, OnePressesWhatOneSees) {
   EXPECT_EQ(Items::find("bacon")->quantity, had + 1);
 }
 
+// What there is to see at somebody's door is seen by who presses the door.
+TEST_F(Field, APressOnADoorLeadsBeforeIt) {
+  lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n", {"", "", "", ".......HWDH..."}, "");
+  play("map 13 2 5");
+  const stage::Point door = Game::maps->toCanvas({9 * 50 + 25.0, 3 * 40 + 20.0});
+  play("press " + std::to_string(door.x) + ',' + std::to_string(door.y) + "\nuntil Maps.talking=true 200");
+}
+
 // Who presses somebody who talks wants to hear the rest.
 TEST_F(Field, ATalkIsntBegunAnewByAPressOnWhoeverTalks) {
   lay(13, "place: 1 6\n", {}, "npc0 4 3 luke\n");

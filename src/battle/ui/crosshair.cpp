@@ -19,6 +19,7 @@ Crosshair::Crosshair(Target* aim, std::vector<Target*> all) : Clip("onAll"), tar
   frames = 4;
   stop();
   hitBox = {-29, -29, 58, 58};
+  if (target && target->isPlayer && target->dead) hitBox = {-85, -29, 114, 68};  // he lies stretched out to the left
   onEnter = [this] {
     go(OVER, false);
     if (target && parent()) GUI::showTooltip(*parent(), x, y, target, target->isPlayer ? Tooltip::NAME : Tooltip::FOE);

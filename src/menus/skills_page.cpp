@@ -225,6 +225,7 @@ void SkillsPage::selectSkill(Spell& skill) {
     kit::writeIn(canvas, {24, 161, 226, 17}, caption, kit::caption(12));
     const std::string_view type = skill.type == Stats::ATTACK         ? "attack"
                                   : skill.type == Stats::MAGIC_ATTACK ? "magicAttack"
+                                  : next.damage != 0                  ? "HP"
                                                                       : "";
     drawValue(canvas, {22, 180, 112, 27}, type, skill.type == Stats::NONE && power == "0" ? "-" : power);
     drawValue(canvas, {138, 180, 112, 27},

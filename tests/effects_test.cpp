@@ -53,7 +53,7 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
   }
   // Whoever strikes without a spell shows with what, from afar and where it lands.
   for (int element = 0; element <= Element::NONE; ++element)
-    for (const char* piece : {"charge-", "shot-", "struck-"}) {
+    for (const char* piece : {"charge-", "aim-", "shot-", "struck-"}) {
       const std::string name = piece + std::string(value(Element::Id(element)));
       const EffectArt* art = EffectArt::find(name);
       ASSERT_TRUE(art) << name;

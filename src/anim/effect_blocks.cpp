@@ -250,9 +250,13 @@ void fly(Brush& b) {
       if (then < 0) continue;
       Point p = place(then), next = place(then + 0.02);
       double way = std::atan2(next.y - p.y, next.x - p.x) * 180 / pi;
-      double s = b.size * between(l.size, l.sizeTo, u);
-      b.put(p, s, s, l.turns ? l.turn + (l.turnTo - l.turn) * then : way, k ? 0.26 - 0.06 * k : std::min(1.0, now / 2),
-            int(b.frame / 2));
+      double s = b.size * between(l.size, l.sizeTo, u), wide = s;
+      if (!l.starts && !l.back && !l.turns) {  // it doesn't reach back behind the hand that it leaves
+        constexpr double tail = 90;
+        wide *= std::min(1.0, std::hypot(p.x - from.x, p.y - from.y) / (tail * s));
+      }
+      b.put(p, wide, s, l.turns ? l.turn + (l.turnTo - l.turn) * then : way,
+            k ? 0.26 - 0.06 * k : std::min(1.0, now / 2), int(b.frame / 2));
     }
   }
 }

@@ -148,7 +148,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
   const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
   if (blows.empty()) blows.push_back((first + last) / 2);
 
-  if (pose == "cast") casts = blows.front();
+  shoots = pose == "shoot" && ways.empty();
   if (pose != "cast" && shots.empty() && comesAnew(timeline)) {
     exit = ONWARD;
     auto lastBlow = blows.end() - 1;
@@ -165,6 +165,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     for (int& blow : blows)
       if (!stamps(timeline, blow)) blow = std::max(first, blow - flight);
   }
+  if (pose == "cast" || shoots) casts = blows.front();
   if (aims) {  // time to draw, and for an arrow to fly
     if (timeline.name == Name("Vuza"))
       for (int& blow : blows) blow -= 2;

@@ -26,7 +26,8 @@ class Motion {
   double leaving(int frame) const;                      // how far it is on that way, 0 to 1
   bool charges = false;                                 // although its clip tells of no run
   bool aims = false;                                    // at arm's length, with a bow or a gun
-  int casts = -1;                                       // the frame on which a spell leaves its caster
+  int casts = -1;                                       // the frame on which a spell or a shot leaves whoever acts
+  bool shoots = false;                                  // with a bow or a gun, from where he stands
   bool gathers() const { return casts - first >= 10; }  // strength, until then
   static constexpr int flight = 4;                      // frames that a shot takes
   // Whether the ground shakes with the blow on this frame: nothing flies then.

@@ -81,7 +81,7 @@ anim::EffectScene whoStandsWhere(const Target* by, bool mirrored) {
 void SpellMC::lookRound() {
   if (!art) return;
   scene = whoStandsWhere(caster ? caster : Skills::user, flip < 0);
-  if (!caster) scene.caster = {{250, 350}, {250, 280}, {250, 200}, stage::Point{322, 214}};  // a summoned creature
+  if (!caster) scene.caster = {{250, 350}, {250, 280}, {250, 200}, stage::Point{362, 168}};  // a summoned dragon
   scene.seed = unsigned(stage::looks.below(1000));
   for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = dressedHero(i + 1);
   scene.place = [mirrored = flip < 0](stage::Canvas& canvas) {

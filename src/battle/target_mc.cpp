@@ -93,7 +93,8 @@ void TargetMC::animate(std::string_view label) {
   if (freeze && label == self->dieAnim) breakIce();  // nobody is left in it
   if (go(label)) {
     moving = MoveMC::begin(*this, label);
-    if (anim::Motion::of(timeline, frame()).gathers()) stage::playSound("gather");
+    if (const auto& motion = anim::Motion::of(timeline, frame()); motion.gathers() && !motion.shoots)
+      stage::playSound("gather");
     return;
   }
   // A body without this motion lets the battle go on.
@@ -250,18 +251,23 @@ void TargetMC::seeShot(const TargetMC& by, const std::string& art) {
   shot.from = {by.getX(5), by.getY(5)};
 }
 
-// What gathers round whoever is about to cast a spell.
+// What gathers round whoever is about to cast a spell, or on the weapon of whoever aims.
 void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
   const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
   if (!motion.gathers() || part >= 1) return;
-  const anim::EffectArt* art = anim::EffectArt::find("charge-" + std::string(::value(blowOn(motion.casts).element)));
-  if (!art) art = anim::EffectArt::find("charge-none");
+  const std::string kind = motion.shoots ? "aim-" : "charge-";
+  const Blow blow = blowOn(std::max(motion.casts, motion.nextBlow(motion.casts)));
+  const anim::EffectArt* art = anim::EffectArt::find(kind + std::string(::value(blow.element)));
+  if (!art) art = anim::EffectArt::find(kind + "none");
   if (!art) return;
   anim::EffectScene scene;
   scene.seed = unsigned(motion.first);
   scene.target = {{getX(1) - x, getY(1) - y}, {getX(2) - x, getY(2) - y}, {getX(4) - x, getY(4) - y}};
-  canvas.push(stage::Matrix::at(0, 0, (isHero() ? 1 : -1) / scaleX, 1 / scaleY));
+  const double side = isHero() ? 1 : -1;
+  scene.caster = scene.target;
+  scene.caster.mouth = {(getX(5) - x) * side, getY(5) - y};
+  canvas.push(stage::Matrix::at(0, 0, side / scaleX, 1 / scaleY));
   art->draw(canvas, 1 + part * (art->frames() - 1), scene, layer);
   canvas.pop();
 }

@@ -315,7 +315,8 @@ void grow(Brush& b) {
     // The clods that it has pushed up lie before its foot.
     static const Shape& clods = *effectShape("rim", {"earth"});
     const double broken = std::abs(wide) * l.shape->rim / 100;
-    b.put(clods, p, broken, broken * soft((now + 1) / 4), 0, std::min(1.0, sunk * 3) * l.alpha, i);
+    b.put(clods, p, broken, std::min(broken, std::sqrt(broken)) * soft((now + 1) / 4), 0,
+          std::min(1.0, sunk * 3) * l.alpha, i);
   });
 }
 

@@ -277,10 +277,12 @@ void TargetMC::drawFood(stage::Canvas& canvas) const {
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
   const double part = motion.progress(frame()) / BodyView::catches;
   const TargetMC* from = Battle::currentPlayer ? Battle::currentPlayer->graphic.get() : nullptr;
-  if (motion.label != "itemcatch" || part > 1 || !from || from == this || !Global::itemIcon) return;
+  if (motion.label != "itemcatch" || part > 1 || !from || !Global::itemIcon) return;
+  constexpr stage::Point dog{300, 290};  // who brings something for everybody, also for the one who called it
+  const stage::Point start = from->lastAnim == "itemcatch" ? dog : stage::Point{from->getX(2), from->getY(2)};
   constexpr double high = 70, size = 0.6;
-  const double right = (from->getX(2) - x) * (1 - part) + 24 * part,
-               down = (from->getY(2) - y) * (1 - part) + (getY(2) - y) * part - high * 4 * part * (1 - part);
+  const double right = (start.x - x) * (1 - part) + 24 * part,
+               down = (start.y - y) * (1 - part) + (getY(2) - y) * part - high * 4 * part * (1 - part);
   canvas.push(stage::Matrix::at(0, 0, 1 / scaleX, 1 / scaleY));
   canvas.picture(anim::emblem(Global::itemIcon),
                  stage::Matrix::at(right, down, size, size, 360 * part) * stage::Matrix{1, 0, 0, 1, -25, -25});

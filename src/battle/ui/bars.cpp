@@ -101,6 +101,16 @@ class StatsButton : public stage::Clip {
   }
 };
 
+// Long numbers grow smaller: a bar has to be seen behind them.
+void fit(kit::Label& label, double room) {
+  const double middle = label.y + label.style.size * 0.65;
+  label.style = kit::number(13);
+  label.style.align = stage::TextStyle::centre;
+  const double wide = stage::measureText(label.text, label.style).width;
+  if (wide > room) label.style.size *= room / wide, label.style.outlineWidth = 1.4;
+  label.y = middle - label.style.size * 0.65;
+}
+
 kit::Label& number(stage::Clip& in, const std::string& name, double x, double y, double size) {
   auto style = kit::number(size);
   style.align = stage::TextStyle::centre;
@@ -171,6 +181,7 @@ void PlayerBars::update() {
     slot.stats->visible = hero && frame() == 1;  // not once the battle is won
     slot.hpBox->text = !hero ? "" : hero->maxHP < 100000 ? hero->getHp() : GUI::formatSum(hero->realHP);
     slot.mpBox->text = hero ? hero->getMp() : "";
+    fit(*slot.hpBox, 66), fit(*slot.mpBox, 46);
     slot.icon->go(hero ? hero->playerNo : 5, false);
     slot.ready = hero && hero->limit >= 100;
     if (!hero) continue;

@@ -142,7 +142,8 @@ TEST_F(Displays, WhatIsSaidHidesNothingAndAnyPressClosesIt) {
   run("party Vuza:8 Zari:8\nbattle CatGodTankA:3\nwait 90\nread\n");
   run("press playerBars.stats1");
   EXPECT_TRUE(part("stats").visible);
-  DamageNumber::displayDamage(DamageNumber::DAMAGE, 77, *Battle::foes[0]);
+  for (int hit : {77, 78, 79}) DamageNumber::displayDamage(DamageNumber::DAMAGE, hit, *Battle::players[0]);
+  run("wait 6");
   const double before = shown()[0]->top();
   Battle::menu->say("Well hit!", {});
   EXPECT_FALSE(part("stats").visible);

@@ -5,7 +5,8 @@
 #include "interface/panels.h"
 #include "stage/stage.h"
 
-const stage::Box SpeechBox::area{60, -14, 580, 104};
+// Over the heroes: the faces of great foes rise higher.
+const stage::Box SpeechBox::area{-138, -14, 524, 104};
 
 SpeechBox::SpeechBox() : Popup("speechBox") {
   auto& cancel = make<stage::Clip>("cancel");  // as large as the stage: nobody has to aim to listen

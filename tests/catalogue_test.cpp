@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "battle/speech.h"
 #include "data/reader.h"
 #include "stage/clock.h"
 #include "stage/content.h"
@@ -74,7 +75,7 @@ TEST_F(Catalogue, FitsEveryTextIntoItsBox) {
   struct Place {
     std::string_view begins, ends;
     double size, lineHeight, width, height;
-  } places[] = {{"line.", "", 17, 1.45, 426, 74},
+  } places[] = {{"line.", "", 17, 1.45, 370, 74},
                 {"scene.", "", 17, 1.3, 468, 99},
                 {"person.", "", 17, 1.3, 468, 99},
                 {"sign.", "", 17, 1.3, 468, 99},
@@ -94,6 +95,20 @@ TEST_F(Catalogue, FitsEveryTextIntoItsBox) {
           EXPECT_FALSE(chinese) << key << ": " << words;
         }
       }
+}
+
+// A foe speaks with his own face only while a line calls him as the bestiary does.
+TEST_F(Catalogue, CallsFoesTheSameInEveryLanguage) {
+  const int chosen = language();
+  std::array<int, LANGUAGES> said{};
+  for (int i = 0; i < LANGUAGES; ++i) {
+    setLanguage(i);
+    for (auto& row : data::Table("texts/scenes.tsv"))
+      if (std::string words(row.at(i + 1).text); foeThatSays(words).figure) ++said[std::size_t(i)];
+    EXPECT_EQ(said[std::size_t(i)], said[CHINESE]) << "language " << i;
+  }
+  EXPECT_GT(said[CHINESE], 8);
+  setLanguage(chosen);
 }
 
 // A save knows records by their places only: whatever is new comes behind them.

@@ -145,3 +145,18 @@ void resetText() {
 }
 
 }  // namespace Text
+
+Speaker foeThatSays(std::string& line) {
+  for (const FoeKind& kind : Foes::kinds()) {
+    const std::string own = "speaker." + std::string(kind.name.text());
+    const std::string& name = hasText(own) ? text(own) : kind.fname[std::size_t(language())];
+    if (name.empty() || line.compare(0, name.size(), name)) continue;
+    for (std::string_view colon : {"：", "\u00a0: ", " : ", ": "}) {
+      if (line.compare(name.size(), colon.size(), colon)) continue;
+      Speaker speaker{anim::Figure::foe(std::string(kind.clip->name.text()), kind.firstVariant), name};
+      line.erase(0, name.size() + colon.size());
+      return speaker;
+    }
+  }
+  return {};
+}

@@ -12,6 +12,9 @@ struct Speaker {
   bool hero = false;
 };
 
+// The foe of a line like "Rafflesia: Silence!", whose name is taken off it; nobody if it is told by nobody.
+Speaker foeThatSays(std::string& line);
+
 namespace Text {
 
 constexpr Lines hints = Lines::hints, foes = Lines::foes, skills = Lines::skills, god = Lines::god;

@@ -5,6 +5,8 @@
 
 #include "anim/story_picture.h"
 #include "battle/hero_figure.h"
+#include "battle/speech.h"
+#include "battle/ui/speech_box.h"
 #include "data/heroes.h"
 #include "data/texts.h"
 #include "interface/panels.h"
@@ -37,7 +39,7 @@ void MapText::show(const std::string& key, int emotion) {
   // In a scene a press anywhere on the field goes on; else it walks away.
   hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
   words = hasText(key) ? text(key) : text("word.missingText");
-  faced = emotion > 0;
+  faced = emotion > 0, whole = false;
   speaker.clear();
   since = stage::ticks();
   if (emotion == TALKING && NpcData) {
@@ -46,6 +48,9 @@ void MapText::show(const std::string& key, int emotion) {
   } else if (int hero = heroOf(emotion)) {
     portrait = dressedHero(hero).mood(emotion - 1 - (hero - 1) * 24);
     speaker = text("hero." + std::to_string(hero));
+  } else if (Speaker foe = foeThatSays(words); foe.figure) {
+    faced = whole = true;
+    portrait = foe.figure, speaker = foe.name;
   } else {
     faced = false;
   }
@@ -158,9 +163,13 @@ void MapText::draw(stage::Canvas& canvas) const {
   if (faced) {
     const stage::Box frame{BOX.x + 16, BOX.y + 12, 100, 100};
     kit::draw(canvas, "portrait", frame);
-    canvas.push(stage::Matrix::at(frame.x + 4, frame.y + 4));
-    portrait.drawPortrait(canvas, 92, double(stage::ticks()));
-    canvas.pop();
+    if (whole) {
+      drawWhole(canvas, portrait, {frame.x + 7, frame.y + 7, 86, 86});
+    } else {
+      canvas.push(stage::Matrix::at(frame.x + 4, frame.y + 4));
+      portrait.drawPortrait(canvas, 92, double(stage::ticks()));
+      canvas.pop();
+    }
     left = frame.x + 122;
   }
   auto style = kit::paper();

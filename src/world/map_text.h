@@ -37,7 +37,7 @@ class MapText : public stage::Clip {
   std::deque<std::vector<Page>> waiting;
 
   anim::Figure portrait;
-  bool faced = false;
+  bool faced = false, whole = false;  // whether one sees who speaks, and all of him
   int picture = 0;
   long since = 0;
   long shaken = -100;

@@ -35,6 +35,15 @@ void SpeechBox::clear() {
   close();
 }
 
+void drawWhole(stage::Canvas& canvas, const anim::Figure& figure, const stage::Box& frame) {
+  const stage::Box body = figure.box();
+  const double scale = std::min(frame.width / std::max(1.0, body.width), frame.height / std::max(1.0, body.height));
+  canvas.push(stage::Matrix::at(frame.x + frame.width / 2 - (body.x + body.width / 2) * scale,
+                                frame.y + frame.height / 2 - (body.y + body.height / 2) * scale, scale, scale));
+  figure.draw(canvas, 0);
+  canvas.pop();
+}
+
 void SpeechBox::draw(stage::Canvas& canvas) const {
   if (lines.empty()) return;
   const auto& [words, speaker] = lines.front();
@@ -47,13 +56,8 @@ void SpeechBox::draw(stage::Canvas& canvas) const {
       canvas.push(stage::Matrix::at(x + 2, y + 1));
       speaker.figure.drawPortrait(canvas, size - 4);
       canvas.pop();
-    } else {  // foes are shown whole
-      stage::Box body = speaker.figure.box();
-      double scale = std::min((size - 10) / std::max(1.0, body.width), (size - 10) / std::max(1.0, body.height));
-      canvas.push(stage::Matrix::at(x + size / 2 - (body.x + body.width / 2) * scale,
-                                    y + size / 2 - (body.y + body.height / 2) * scale, scale, scale));
-      speaker.figure.draw(canvas, 0);
-      canvas.pop();
+    } else {
+      drawWhole(canvas, speaker.figure, {x + 5, y + 5, size - 10, size - 10});
     }
     left = x + size + 18;
   }

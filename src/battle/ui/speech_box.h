@@ -6,6 +6,9 @@
 #include "battle/speech.h"
 #include "battle/ui/popup.h"
 
+// Foes are shown whole.
+void drawWhole(stage::Canvas& canvas, const anim::Figure& figure, const stage::Box& frame);
+
 class SpeechBox : public Popup {
  public:
   SpeechBox();

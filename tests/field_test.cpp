@@ -391,7 +391,7 @@ TEST_F(Field, EveryScreenCanBeEntered) {
     play("map " + std::to_string(number));
     const Maps& field = *Game::maps;
     EXPECT_EQ(field.screenNo(), number);
-    stage::Canvas canvas;
+    stage::Canvas canvas(0.1);
     stage::draw(canvas);
     std::set<Cell> met;
     for (double x = 2.5; x < 700; x += 5)

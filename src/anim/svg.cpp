@@ -238,8 +238,7 @@ std::vector<std::string> words(std::string_view text) {
 
 std::string number(double value) {
   char out[32];
-  std::snprintf(out, sizeof out, "%.5g", value);
-  return out;
+  return {out, std::to_chars(out, std::end(out), value, std::chars_format::general, 5).ptr};
 }
 
 std::string transform(const stage::Matrix& m) {

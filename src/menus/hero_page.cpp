@@ -176,21 +176,7 @@ void HeroPanel::draw(Canvas& canvas) const {
   canvas.fill({from, 194, 251 - from, 2}, stage::rgb(0x6a70b8, 0.7), 1);
 }
 
-void HeroFigure::drawStand(Canvas& canvas) {
-  static const auto stand = stage::Picture::made(
-      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -170 200 200\"><radialGradient id=\"g\"><stop "
-      "stop-color=\"#fff2c0\" "
-      "stop-opacity=\".42\"/><stop offset=\".6\" stop-color=\"#fff2c0\" stop-opacity=\".14\"/><stop offset=\"1\" "
-      "stop-color=\"#fff2c0\" stop-opacity=\"0\"/></radialGradient><circle cy=\"-68\" r=\"98\" fill=\"url(#g)\"/>"
-      "<ellipse cy=\"5\" rx=\"68\" ry=\"17\" fill=\"#1c1a38\"/><ellipse cy=\"3\" rx=\"66\" ry=\"15\" "
-      "fill=\"#c48a44\"/>"
-      "<ellipse cy=\"1\" rx=\"66\" ry=\"14.5\" fill=\"#f0c878\"/><ellipse cy=\"1\" rx=\"60\" ry=\"11.8\" "
-      "fill=\"#1c1a38\"/>"
-      "<ellipse cy=\"1.5\" rx=\"58.5\" ry=\"10.8\" fill=\"#353f86\"/><ellipse cy=\"1.5\" rx=\"44\" ry=\"7.6\" "
-      "fill=\"none\" "
-      "stroke=\"#58b4c4\" stroke-width=\"1.6\" stroke-dasharray=\"8 5\"/></svg>");
-  canvas.picture(stand);
-}
+void HeroFigure::drawStand(Canvas& canvas) { kit::draw(canvas, "stand", 0, 0); }
 
 void HeroFigure::draw(Canvas& canvas) const {
   drawStand(canvas);

@@ -144,38 +144,19 @@ class Intro : public Clip {
   }
   // Somebody large looks over the edge of the clouds, and blinks.
   static void drawEyes(Canvas& canvas, int now) {
-    auto picture = [](const std::string& view, const std::string& shapes) {
-      return stage::Picture::made("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"" + view + "\">" + shapes +
-                                  "</svg>");
-    };
-    static const auto head =
-        picture("-260 -150 520 300",
-                "<path d=\"M-236 150C-252 40 -226 -50 -196 -138Q-140 -112 -104 -66Q0 -92 104 -66Q140 -112 196 -138C226 "
-                "-50 252 40 "
-                "236 150Z\" fill=\"#2a1f52\"/><path d=\"M-190 -112Q-150 -92 -124 -58M190 -112Q150 -92 124 -58\" "
-                "stroke=\"#5c3f86\" stroke-width=\"10\" stroke-linecap=\"round\" fill=\"none\"/>");
-    static const auto eye = picture(
-        "-80 -50 160 100",
-        "<ellipse rx=\"78\" ry=\"48\" fill=\"#ffe27a\" fill-opacity=\".14\"/><path d=\"M-52 0Q-20 -34 0 -34T52 0Q20 34 "
-        "0 "
-        "34T-52 0Z\" fill=\"#ffd45a\"/><path d=\"M0 -30Q12 0 0 30Q-12 0 0 -30Z\" fill=\"#1c1a38\"/><circle cx=\"-14\" "
-        "cy=\"-12\" r=\"6\" fill=\"#fff8dc\"/>");
-    static const auto cloud =
-        picture("-330 -60 660 110",
-                "<path d=\"M-300 30C-330 8 -296 -16 -262 -8C-256 -40 -196 -44 -180 -16C-160 -46 -96 "
-                "-46 -84 -18C-60 -50 10 -48 20 -18C40 -46 104 -46 112 -16C130 -42 190 -40 198 -12C232 "
-                "-30 276 -14 270 8C312 4 326 34 290 40Q0 48 -300 30Z\" fill=\"#cdb6e4\"/><path "
-                "d=\"M-262 20C-250 0 -214 -8 -196 6C-160 -14 -110 -12 -94 6C-60 -16 0 -14 14 6C50 -12 "
-                "100 -10 112 8C150 -8 200 2 214 20Q0 34 -262 20Z\" fill=\"#e2d0f0\"/>");
+    static const std::string file = "places/title/giant.svg";
+    static const stage::Picture head(file, "head"), eye(file, "eye"), cloud(file, "cloud");
+    constexpr stage::Point drawn{382, 154};  // the eye
     const double risen = std::clamp((now - 10) / 60.0, 0.0, 1.0), low = 130 * std::pow(1 - risen, 2);
     const double opened = std::clamp((now - 62) / 12.0, 0.0, 1.0);
     const bool blinks = (now > 130 && now < 136) || (now > 146 && now < 152);
     canvas.pushClip({0, 0, all.width, 234});
-    canvas.picture(head, stage::Matrix::at(480, 168 + low));
+    canvas.picture(head, stage::Matrix::at(0, low));
     for (int side : {-1, 1})
-      canvas.picture(eye, stage::Matrix::at(480 + 98 * side, 154 + low, 1, blinks ? 0.1 : opened, 8 * side));
+      canvas.picture(eye, stage::Matrix::at(480 + 98 * side, drawn.y + low, 1, blinks ? 0.1 : opened, 8 * side) *
+                              stage::Matrix::at(-drawn.x, -drawn.y));
     canvas.pop();
-    canvas.picture(cloud, stage::Matrix::at(480, 232));
+    canvas.picture(cloud);
   }
 
   std::vector<Scene> scenes;

@@ -101,17 +101,7 @@ class StripGround : public Clip {
     hitBox = {0, 400, 700, 100};
     onPress = [] {};  // what lies below doesn't hear it
   }
-  void draw(Canvas& canvas) const override {
-    static const auto night = stage::Picture::made(
-        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 700 100\"><linearGradient id=\"g\" x2=\"0\" "
-        "y2=\"1\"><stop "
-        "stop-color=\"#4d5296\"/><stop offset=\".5\" stop-color=\"#3a3d78\"/><stop offset=\"1\" "
-        "stop-color=\"#2c2c5c\"/>"
-        "</linearGradient><path fill=\"url(#g)\" d=\"M0 0H700V100H0Z\"/><path fill=\"#1c1a38\" d=\"M0 "
-        "0H700V5H0Z\"/>"
-        "<path fill=\"#f0c878\" d=\"M0 1.5H700V3.5H0Z\"/></svg>");
-    canvas.picture(night, Matrix::at(0, 400));
-  }
+  void draw(Canvas& canvas) const override { kit::draw(canvas, "strip", 0, 400); }
 };
 
 // Heads, bars and money of the party.

@@ -4,6 +4,7 @@
 
 #include "anim/icon_art.h"
 #include "data/items.h"
+#include "interface/panels.h"
 #include "stage/stage.h"
 #include "stage/text.h"
 #include "world/maps.h"
@@ -34,11 +35,7 @@ class Wish : public stage::Clip {
 }  // namespace
 
 void drawBubble(stage::Canvas& canvas, const stage::Picture& picture, const std::string& sign) {
-  static const auto bubble = stage::Picture::made(
-      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-20 -44 40 46\"><path d=\"M-5 -9L0 0L5 -9A17 16 0 1 0 "
-      "-5 -9Z\" "
-      "fill=\"#fffbe8\" stroke=\"#1c1a38\" stroke-width=\"2.6\" stroke-linejoin=\"round\"/></svg>");
-  canvas.picture(bubble);
+  kit::draw(canvas, "bubble", 0, 0);
   if (picture) canvas.picture(picture, stage::Matrix::at(-12, -37, 0.48, 0.48));
   if (sign.empty()) return;
   canvas.push(stage::Matrix::at(0, sign == "!" ? -37.0 : -40.0));

@@ -2,7 +2,7 @@
 
 #include "data/texts.h"
 #include "interface/panels.h"
-#include "shell/steering.h"
+#include "interface/steering.h"
 #include "stage/stage.h"
 
 Question::Question(std::string title, const std::string& words, const std::vector<Choice>& choices, double width)

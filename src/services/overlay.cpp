@@ -6,11 +6,11 @@
 #include "data/texts.h"
 #include "interface/field.h"
 #include "interface/panels.h"
+#include "interface/steering.h"
 #include "services/accounts.h"
 #include "services/links.h"
 #include "services/preferences.h"
 #include "services/words.h"
-#include "shell/steering.h"
 #include "stage/clock.h"
 
 using stage::Clip;

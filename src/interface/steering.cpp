@@ -1,4 +1,4 @@
-#include "shell/steering.h"
+#include "interface/steering.h"
 
 #include <algorithm>
 #include <cmath>

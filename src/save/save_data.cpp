@@ -2,8 +2,6 @@
 
 #include <glib.h>
 
-#include <ctime>
-
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "battle/speech.h"
@@ -13,6 +11,7 @@
 #include "save/record.h"
 #include "services/facade.h"
 #include "shell/main_menu.h"
+#include "stage/clock.h"
 #include "stage/digest.h"
 #include "stage/log.h"
 #include "stage/store.h"
@@ -152,9 +151,9 @@ void exportGame(std::function<void(const std::string&)> saved) {
   MapMenu::completeTip(3);
   int level = 1;
   for (const Player* hero : Game::party) level = std::max(level, int(hero->level));
-  const std::time_t now = std::time(nullptr);
+  const std::tm now = stage::localTime();
   char today[20];
-  std::strftime(today, sizeof today, "%Y-%m-%d", std::localtime(&now));
+  std::strftime(today, sizeof today, "%Y-%m-%d", &now);
   stage::writeNewFile(exportFolder(), text("save.exportName", {std::to_string(level), today}), ".meow",
                       encode(exportRecord()), [saved](const std::string& path) {
                         if (path.empty())

@@ -1,6 +1,7 @@
 #include "interface/panels.h"
 
 #include <charconv>
+#include <cmath>
 #include <mutex>
 
 #include "anim/svg.h"
@@ -162,6 +163,20 @@ void writeIn(Canvas& canvas, const Box& box, const std::string& text, TextStyle 
   write(canvas, box.x, box.y + (box.height - stage::measureText(text, style).height) / 2, text, style);
 }
 
+static TextStyle onRibbon(double size) {
+  return {.size = size, .colour = stage::rgb(0x5a2c14), .align = TextStyle::centre};
+}
+
+double ribbonWidth(const std::string& words, double size) {
+  return std::ceil(stage::measureText(words, onRibbon(size)).width) + 2 * size;
+}
+
+void drawRibbon(Canvas& canvas, double middle, double top, const std::string& words, double size) {
+  const double width = ribbonWidth(words, size);
+  draw(canvas, "ribbon", {std::round(middle - width / 2), top, width, size + 10});
+  write(canvas, middle, top + 2, words, onRibbon(size));
+}
+
 void drawFrame(Canvas& canvas) { draw(canvas, "frame", 0, 0); }
 
 bool pointed(const stage::Clip& clip) {
@@ -178,12 +193,7 @@ Panel::Panel(const Box& box, std::string title, std::string look) : title(std::m
 
 void Panel::draw(Canvas& canvas) const {
   kit::draw(canvas, look, hitBox);
-  if (title.empty()) return;
-  TextStyle style{.size = 15, .colour = stage::rgb(0x5a2c14), .align = TextStyle::centre};
-  double width = std::ceil(stage::measureText(title, style).width) + 30,
-         middle = titleAt > 0 ? titleAt : hitBox.width / 2;
-  kit::draw(canvas, "ribbon", {std::round(middle - width / 2), -11, width, 25});
-  write(canvas, middle, -9, title, style);
+  if (!title.empty()) drawRibbon(canvas, titleAt > 0 ? titleAt : hitBox.width / 2, -11, title);
 }
 
 Button::Button(double width, double height, std::string caption, std::string tone)
@@ -223,6 +233,14 @@ void Button::draw(Canvas& canvas) const {
     if (double wide = stage::measureText(caption, style).width; wide > room.width)
       style.size *= 0.96 * room.width / wide;
   writeIn(canvas, room, caption, style);
+}
+
+void Dots::draw(Canvas& canvas) const {
+  constexpr double size = 2.2, pitch = 46;
+  for (int i = 0; i < 3; ++i) {
+    const double hop = std::max(0.0, std::sin((frame() / 5.0 - i * 0.8) * 3.14159 / 3)) * 22;
+    kit::draw(canvas, "stud", pitch * (i - 1) - 10 * size, -10 * size - hop, size);
+  }
 }
 
 void Bar::drawBar(Canvas& canvas, std::string_view kind, const Box& box, double part, const std::string& text) {

@@ -35,6 +35,9 @@ void draw(stage::Canvas& canvas, std::string_view piece, double x, double y, dou
 void write(stage::Canvas& canvas, double x, double y, const std::string& text, const stage::TextStyle& style);
 // Text in the middle of a box, made smaller until it fits.
 void writeIn(stage::Canvas& canvas, const stage::Box& box, const std::string& text, stage::TextStyle style);
+// Words on a ribbon, its upper edge here and its middle there: titles, and names of those who speak.
+void drawRibbon(stage::Canvas& canvas, double middle, double top, const std::string& words, double size = 15);
+double ribbonWidth(const std::string& words, double size = 15);
 // The brass moulding round the game area, which begins at (0, 0).
 void drawFrame(stage::Canvas& canvas);
 
@@ -69,6 +72,13 @@ class Button : public stage::Clip {
   bool chosen = false;  // stays lit
   // A click while it is enabled; onClick hears of all.
   std::function<void()> onUse;
+  void draw(stage::Canvas& canvas) const override;
+};
+
+// Three dots that take turns while one waits; their middle is their place.
+class Dots : public stage::Clip {
+ public:
+  Dots() : Clip("dots") { frames = 60; }
   void draw(stage::Canvas& canvas) const override;
 };
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cmath>
 #include <ctime>
 #include <filesystem>
 
@@ -83,14 +82,6 @@ class SaveSlot : public Clip {
 
 }  // namespace
 
-void Dots::draw(Canvas& canvas) const {
-  constexpr double size = 2.2, pitch = 46;
-  for (int i = 0; i < 3; ++i) {
-    const double hop = std::max(0.0, std::sin((frame() / 5.0 - i * 0.8) * 3.14159 / 3)) * 22;
-    kit::draw(canvas, "stud", pitch * (i - 1) - 10 * size, -10 * size - hop, size);
-  }
-}
-
 SaveMenu::SaveMenu(std::function<void(int)> load) : Clip("saveMenu"), load_(std::move(load)) { init(); }
 
 void SaveMenu::init() {
@@ -132,7 +123,7 @@ void SaveMenu::saveFile(int slot) {
   if (!Options::enableStores) {
     busy = true;
     removeChildren();
-    auto& dots = make<Dots>();
+    auto& dots = make<kit::Dots>();
     dots.x = width / 2, dots.y = height / 2;
   }
   SaveData::saveGame(SaveData::nameOf(slot), [menu = stage::Link<SaveMenu>(this), slot](bool saved) {

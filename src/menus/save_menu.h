@@ -10,13 +10,6 @@
 
 class Splash;
 
-// Three dots that take turns while one waits.
-class Dots : public stage::Clip {
- public:
-  Dots() : Clip("dots") { frames = 60; }
-  void draw(stage::Canvas& canvas) const override;
-};
-
 class SaveMenu : public stage::Clip {
  public:
   static constexpr double width = 640, height = 336;

@@ -225,10 +225,7 @@ void ShopPage::greet(Canvas& canvas) const {
   kit::draw(canvas, "paper-tail", 0, 0);
   canvas.pop();
   kit::write(canvas, bubble.x + 17, bubble.y + 18, words, style);
-  stage::TextStyle name{.size = 14, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
-  const double width = std::ceil(stage::measureText(who, name).width) + 32;
-  kit::draw(canvas, "ribbon", {bubble.x + 14, bubble.y - 13, width, 25});
-  kit::write(canvas, bubble.x + 14 + width / 2, bubble.y - 10, who, name);
+  kit::drawRibbon(canvas, bubble.x + 14 + kit::ribbonWidth(who) / 2, bubble.y - 13, who);
 }
 
 void ShopPage::displayItems() {

@@ -67,7 +67,7 @@ class Waiting : public Clip {
  public:
   explicit Waiting(MainMenu& menu) : Clip("waiting"), menu(menu) {
     frames = 150;
-    auto& dots = make<Dots>();
+    auto& dots = make<kit::Dots>();
     dots.x = 350, dots.y = 290;
   }
   void script() override {

@@ -105,9 +105,6 @@ void WarpCat::draw(stage::Canvas& canvas) const {
   // All of them look alike to whoever doesn't know them: it says where it would go.
   const MapScreen* there = maps.whereTo(number);
   if (frame() > 1 || !there || there->name.empty() || !maps.pointsAt(cell)) return;
-  const stage::TextStyle style{.size = 14, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
-  const double width = std::ceil(stage::measureText(text(there->name), style).width) + 30,
-               middle = std::clamp(x, width / 2 + 12, 688 - width / 2) - x;
-  kit::draw(canvas, "ribbon", {std::round(middle - width / 2), -106, width, 24});
-  kit::write(canvas, middle, -104, text(there->name), style);
+  const double half = kit::ribbonWidth(text(there->name), 14) / 2;
+  kit::drawRibbon(canvas, std::clamp(x, half + 12, 688 - half) - x, -106, text(there->name), 14);
 }

@@ -175,12 +175,7 @@ void MapText::draw(stage::Canvas& canvas) const {
   auto style = kit::paper();
   style.width = BOX.x + BOX.width - 34 - left;
   kit::writeIn(canvas, {left, BOX.y + 14, style.width, BOX.height - 26}, words, style);
-  if (!speaker.empty()) {
-    stage::TextStyle name{.size = 15, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
-    double width = std::ceil(stage::measureText(speaker, name).width) + 34, middle = BOX.x + 190;
-    kit::draw(canvas, "ribbon", {std::round(middle - width / 2), BOX.y - 12, width, 25});
-    kit::write(canvas, middle, BOX.y - 10, speaker, name);
-  }
+  if (!speaker.empty()) kit::drawRibbon(canvas, BOX.x + 190, BOX.y - 12, speaker);
   const double right = BOX.x + BOX.width, bottom = BOX.y + BOX.height;
   if (more) kit::draw(canvas, "next", right - 30, bottom - 24 + std::sin(double(stage::ticks()) / 4) * 2);
   else kit::draw(canvas, "end", right - 28, bottom - 25);

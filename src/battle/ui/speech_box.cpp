@@ -61,12 +61,8 @@ void SpeechBox::draw(stage::Canvas& canvas) const {
     }
     left = x + size + 18;
   }
-  if (!speaker.name.empty()) {
-    stage::TextStyle style{.size = 15, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
-    double width = std::ceil(stage::measureText(speaker.name, style).width) + 30;
-    kit::draw(canvas, "ribbon", {left + 16, area.y - 11, width, 25});
-    kit::write(canvas, left + 16 + width / 2, area.y - 9, speaker.name, style);
-  }
+  if (!speaker.name.empty())
+    kit::drawRibbon(canvas, left + 16 + kit::ribbonWidth(speaker.name) / 2, area.y - 11, speaker.name);
   auto style = kit::paper(17);
   style.lineHeight = 1.45;
   kit::writeIn(canvas, {left, area.y + 16, area.x + area.width - 44 - left, area.height - 30}, words, style);

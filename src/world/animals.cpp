@@ -13,18 +13,8 @@
 #include "world/screen_fader.h"
 #include "world/things.h"
 
-namespace {
-void drawFigure(stage::Canvas& canvas, const anim::Figure& figure, double start, const anim::Pose& pose = {}) {
-  canvas.push(stage::Matrix::at(0, 0, FIGURE_SIZE, FIGURE_SIZE));
-  figure.draw(canvas, double(stage::ticks()) + start, pose);
-  canvas.pop();
-}
-}  // namespace
-
 Animal::Animal(Maps& maps, const MapScreen::Thing& plan)
-    : MapThing(maps, plan),
-      figure(anim::Figure::animal(plan.says("pig") ? "Pig" : "Chicken")),
-      chicken(!plan.says("pig")) {
+    : Creature(maps, plan, anim::Figure::animal(plan.says("pig") ? "Pig" : "Chicken")), chicken(!plan.says("pig")) {
   frames = 30;
   at(28, [this] {
     if (chicken) Medals::unlock("chicken");
@@ -46,11 +36,11 @@ void Animal::draw(stage::Canvas& canvas) const {
   anim::Pose pose;
   if (frame() > 1) pose = {"startle", (frame() - 1) / 29.0};
   else if (beat * 2654435761u % 5 == 0) pose = {chicken ? "peck" : "hop", double(stage::ticks() % 40) / 40};
-  drawFigure(canvas, figure, start, pose);
+  drawFigure(canvas, start, pose);
 }
 
 HealingBunny::HealingBunny(Maps& maps, const MapScreen::Thing& plan)
-    : MapThing(maps, plan), figure(anim::Figure::animal("Bunny")) {
+    : Creature(maps, plan, anim::Figure::animal("Bunny")) {
   frames = 53;
   at(22, [this] {
     if (this->maps.player) this->maps.player->getHeal();
@@ -69,13 +59,13 @@ void HealingBunny::use(MapPlayer& hero) {
 }
 
 void HealingBunny::draw(stage::Canvas& canvas) const {
-  drawFigure(canvas, figure, number * 50, frame() > 1 ? anim::Pose{"hug", (frame() - 1) / 52.0} : anim::Pose{});
+  drawFigure(canvas, number * 50, frame() > 1 ? anim::Pose{"hug", (frame() - 1) / 52.0} : anim::Pose{});
 }
 
 static constexpr int STROKED = 33;  // from here on it melts, and takes the hero along
 
 WarpCat::WarpCat(Maps& maps, const MapScreen::Thing& plan)
-    : MapThing(maps, plan), figure(anim::Figure::animal("WarpCat", plan.number + 1)) {
+    : Creature(maps, plan, anim::Figure::animal("WarpCat", plan.number + 1)) {
   frames = 71;
   at(36, [this] { this->maps.warpID = number; });
   at(54, [this] {
@@ -100,7 +90,7 @@ void WarpCat::use(MapPlayer& hero) {
 }
 
 void WarpCat::draw(stage::Canvas& canvas) const {
-  drawFigure(canvas, figure, number * 41,
+  drawFigure(canvas, number * 41,
              frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
   // All of them look alike to whoever doesn't know them: it says where it would go.
   const MapScreen* there = maps.whereTo(number);

@@ -12,7 +12,7 @@
 #include "world/things.h"
 
 MapFoe::MapFoe(Maps& maps, const MapScreen::Thing& plan)
-    : MapThing(maps, plan), unseen(plan.says("unseen")), start(stage::looks.below(300)) {
+    : Creature(maps, plan), unseen(plan.says("unseen")), start(stage::looks.below(300)) {
   if (unseen) return;
   figure = look(plan.word(0));
   size = sizeOf(figure);

@@ -45,14 +45,6 @@ void drawBubble(stage::Canvas& canvas, const stage::Picture& picture, const std:
   canvas.pop();
 }
 
-// Round, since between hat and arms one sees what is behind.
-bool covers(const anim::Figure& figure, double size, stage::Point at) {
-  if (!figure || (at.y > -CELL_HEIGHT && std::abs(at.x) > 0.8 * CELL_WIDTH)) return false;
-  const stage::Box all = figure.box();
-  const double wide = all.width / 2, high = all.height / 2;
-  return std::hypot((at.x / size - all.x - wide) / wide, (at.y / size - all.y - high) / high) < 0.85;
-}
-
 MapThing::MapThing(Maps& maps, const MapScreen::Thing& plan)
     : Clip(plan.name()), maps(maps), plan(plan), number(plan.number), cell(plan.cell) {
   touchable = false;
@@ -95,4 +87,21 @@ std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan) {
     if (name == plan.kind) return build(maps, plan);
   const MapScreen::Scene& scene = maps.screen->scenes[std::size_t(plan.number)];
   return scene.gate.opens() ? std::make_unique<SceneSpot>(maps, plan, scene) : nullptr;
+}
+
+Creature::Creature(Maps& maps, const MapScreen::Thing& plan, anim::Figure figure)
+    : MapThing(maps, plan), figure(std::move(figure)) {}
+
+// Round, since between hat and arms one sees what is behind.
+bool Creature::covers(stage::Point at) const {
+  if (!figure || (at.y > -CELL_HEIGHT && std::abs(at.x) > 0.8 * CELL_WIDTH)) return false;
+  const stage::Box all = figure.box();
+  const double wide = all.width / 2, high = all.height / 2;
+  return std::hypot((at.x / size - all.x - wide) / wide, (at.y / size - all.y - high) / high) < 0.85;
+}
+
+void Creature::drawFigure(stage::Canvas& canvas, double start, const anim::Pose& pose) const {
+  canvas.push(stage::Matrix::at(0, 0, size, size));
+  figure.draw(canvas, double(stage::ticks()) + start, pose);
+  canvas.pop();
 }

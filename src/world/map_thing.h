@@ -6,7 +6,6 @@
 #pragma once
 #include <memory>
 
-#include "anim/figure.h"
 #include "stage/clip.h"
 #include "world/screen.h"
 
@@ -83,9 +82,6 @@ class MapThing : public stage::Clip {
 };
 
 std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan);
-
-// The same for figures. Beside their feet the ground begins, however far their arms reach.
-bool covers(const anim::Figure& figure, double size, stage::Point at);
 
 // A round white bubble with a picture (50 x 50), or a sign: "!", "...". Its tail points at its place.
 void drawBubble(stage::Canvas& canvas, const stage::Picture& picture, const std::string& sign = {});

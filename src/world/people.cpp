@@ -12,7 +12,7 @@
 #include "world/things.h"
 
 Townsperson::Townsperson(Maps& maps, const MapScreen::Thing& plan)
-    : MapThing(maps, plan), npc(NPCs::find(plan.word(0))), start(stage::looks.below(300)) {
+    : Creature(maps, plan), npc(NPCs::find(plan.word(0))), start(stage::looks.below(300)) {
   turn(plan.words.size() > 1 ? std::string(plan.word(1)) : DOWN);
 }
 
@@ -35,9 +35,7 @@ void Townsperson::talk(MapPlayer& hero) {
 
 void Townsperson::draw(stage::Canvas& canvas) const {
   if (!figure) return;
-  canvas.push(stage::Matrix::at(0, 0, FIGURE_SIZE, FIGURE_SIZE));
-  figure.draw(canvas, double(stage::ticks() + start));
-  canvas.pop();
+  drawFigure(canvas, start);
   if (sign.empty()) return;
   canvas.push(stage::Matrix::at(14, -62 + std::sin(double(stage::ticks() + start) / 7) * 1.5, 0.9, 0.9));
   drawBubble(canvas, {}, sign);

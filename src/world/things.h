@@ -6,8 +6,18 @@
 
 struct NPC;
 
-// Of people and animals beside their drawings.
-constexpr double FIGURE_SIZE = 0.54;
+// ---- map_thing.cpp
+class Creature : public MapThing {  // people, animals and foes
+ public:
+  Creature(Maps& maps, const MapScreen::Thing& plan, anim::Figure figure = {});
+  // Beside the feet the ground begins, however far the arms reach.
+  bool covers(stage::Point at) const override;
+
+ protected:
+  void drawFigure(stage::Canvas& canvas, double start, const anim::Pose& pose = {}) const;
+  anim::Figure figure;
+  double size = 0.54;  // beside its drawing
+};
 
 // ---- blocks.cpp
 class PushBlock : public MapThing {  // an icy one slides until something stops it
@@ -115,45 +125,35 @@ class Obstacle : public MapThing {  // tree, cracked rock, ladder spot: a tool c
 };
 
 // ---- animals.cpp
-class Animal : public MapThing {  // chickens and pigs
+class Animal : public Creature {  // chickens and pigs
  public:
   Animal(Maps& maps, const MapScreen::Thing& plan);
   void place() override { tile(::ANIMAL); }
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  bool covers(stage::Point at) const override { return ::covers(figure, FIGURE_SIZE, at); }
 
  private:
-  anim::Figure figure;
   const bool chicken;
 };
 
-class HealingBunny : public MapThing {
+class HealingBunny : public Creature {
  public:
   HealingBunny(Maps& maps, const MapScreen::Thing& plan);
   void place() override { tile(HELPER); }
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  bool covers(stage::Point at) const override { return ::covers(figure, FIGURE_SIZE, at); }
-
- private:
-  anim::Figure figure;
 };
 
-class WarpCat : public MapThing {
+class WarpCat : public Creature {
  public:
   WarpCat(Maps& maps, const MapScreen::Thing& plan);
   void place() override;
   void use(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  bool covers(stage::Point at) const override { return ::covers(figure, FIGURE_SIZE, at); }
-
- private:
-  anim::Figure figure;
 };
 
 // ---- map_foe.cpp
-class MapFoe : public MapThing {
+class MapFoe : public Creature {
  public:
   // How a kind looks on the map, and how large it is: great ones shrink until one sees what is behind them.
   static anim::Figure look(std::string_view kind);
@@ -163,19 +163,16 @@ class MapFoe : public MapThing {
   void use(MapPlayer& hero) override;
   void arrive(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  bool covers(stage::Point at) const override { return ::covers(figure, size, at); }
 
  private:
   void fight(MapPlayer& hero);
   const bool unseen;
   bool asleep = false;  // beaten for good, he lies beside the way and is in nobody's
-  anim::Figure figure;
-  double size = 0.43;
   int start = 0;
 };
 
 // ---- people.cpp
-class Townsperson : public MapThing {
+class Townsperson : public Creature {
  public:
   static anim::Figure look(const std::string& key, const std::string& side) {
     return anim::Figure::person(key).seenFrom(side);
@@ -185,12 +182,10 @@ class Townsperson : public MapThing {
   bool speaks(bool faced) const override { return faced; }
   void talk(MapPlayer& hero) override;
   void draw(stage::Canvas& canvas) const override;
-  bool covers(stage::Point at) const override { return ::covers(figure, FIGURE_SIZE, at); }
 
  private:
   void turn(const std::string& side);
   NPC* npc;
-  anim::Figure figure;
   std::string sign;
   int start = 0;
 };

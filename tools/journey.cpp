@@ -7,8 +7,9 @@
 // --careless: in so many of his turns he just hits the first foe. With 50 nobody should lose before the Golem sleeps,
 // and two or three fights in the whole story; with 100 the oak is the end.
 // --further: goes on until the cat gods sleep and the story has ended. Then he quits, saves nothing, and "Continue" has
-// to lead to where he was. --film: takes a picture of all that is new to
-// him. --profile: keeps what he saved, and goes on there the next time.
+// to lead to where he was.
+// --film: takes a picture of all that is new to him.
+// --profile: keeps what he saved, and goes on there the next time.
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>

@@ -329,8 +329,7 @@ void services() {
   VerifyPanels& panels = *VerifyPanels::Instance;
   run("until Overlay.panel=window_panel");
   shot("service-consent");
-  panels.setProcessText(VerifyQelm::maskTip());
-  panels.showProcess(true);
+  VerifyQelm::Instance->showMask();
   run("wait 20");
   shot("service-busy");
   panels.openHealthAnnouncement({});
@@ -358,16 +357,18 @@ void services() {
   panels.closePopupPanel();
   VerifyTool::showAgeTip();
   shot("service-age");
-  panels.openWindowPanel(text("adolescent.on"),
-                         StringUtils::formate(text("adolescent.time"), {"1.5"}) + "<br><br>" + text("adolescent.night"),
-                         text("adolescent.change"), text("adolescent.close"), text("adolescent.play"), {}, {}, {});
+  panels.openWindowPanel(
+      text("adolescent.on"),
+      StringUtils::formate(text("adolescent.time"), {GUI::formatNumber(1.5)}) + "<br><br>" + text("adolescent.night"),
+      text("adolescent.change"), text("adolescent.close"), text("adolescent.play"), {}, {}, {});
   shot("service-window");
   panels.openInputPanel(text("adolescent.setCode"), text("adolescent.setCodeText"), text("adolescent.previous"),
                         text("adolescent.forgot"), text("adolescent.next"), {}, {}, {});
   panels.setInputRestrict("0-9"), panels.setInputMaxChars(4);
   run("type 42");
   shot("service-keys");
-  panels.openInputPanel(text("adolescent.over"), StringUtils::formate(text("adolescent.overText"), {"1.5"}),
+  panels.openInputPanel(text("adolescent.over"),
+                        StringUtils::formate(text("adolescent.overText"), {GUI::formatNumber(1.5)}),
                         text("adolescent.verify"), text("adolescent.forgot"), text("service.quit"), {}, {}, {});
   run("type 4242");
   shot("service-line");

@@ -51,11 +51,6 @@ void VerifyQelmAntiaddiction::stopAntiAddiction() {
   adolescentModel.openGame();
 }
 
-void VerifyQelmAntiaddiction::showMask() {
-  verifyPanels.setProcessText(VerifyQelm::maskTip());
-  verifyPanels.showProcess(true);
-}
-
 void VerifyQelmAntiaddiction::startTimer(std::function<void()> action) {
   stopTimer();
   countTimer = stage::after(5000, std::move(action));
@@ -65,13 +60,13 @@ void VerifyQelmAntiaddiction::stopTimer() { stage::stopTimer(std::exchange(count
 // ---------------------------------------------------------------- reports
 
 void VerifyQelmAntiaddiction::firstHeart() {
-  showMask();
+  VerifyQelm::Instance->showMask();
   send(true);
 }
 
 void VerifyQelmAntiaddiction::retryHeart() {
   adolescentModel.openGame();
-  showMask();
+  VerifyQelm::Instance->showMask();
   heartErrorCount = 0;
   send(false);
 }
@@ -229,7 +224,7 @@ void VerifyQelmAntiaddiction::gameCountdown() {
 
 // The store's own program has a page for it. When that is closed, the reports begin anew.
 void VerifyQelmAntiaddiction::userRequestCode() {
-  showMask();
+  VerifyQelm::Instance->showMask();
   std::string extra;
   auto add = [&](const char* name, std::string value) {
     std::erase(value, ';');  // nobody's name adds entries of its own

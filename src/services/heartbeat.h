@@ -7,7 +7,6 @@
 #include <string>
 
 #include "services/start_flow.h"
-#include "stage/http.h"
 #include "stage/json.h"
 
 class VerifyQelmAdolescentModel;
@@ -42,7 +41,6 @@ class VerifyQelmAntiaddiction {
   void startGameTimer(int seconds);
   void gameCountdown();
   void stopGameTimer();
-  void showMask();
   void startTimer(std::function<void()> action);
   void stopTimer();
 

@@ -32,10 +32,8 @@ VerifyQelm::~VerifyQelm() {
   if (Instance == this) Instance = nullptr;
 }
 
-std::string VerifyQelm::maskTip() { return text("service.wait") + "\n" + text("service.waitLong"); }
-
 void VerifyQelm::showMask() {
-  verifyPanels.setProcessText(maskTip());
+  verifyPanels.setProcessText(text("service.wait") + "\n" + text("service.waitLong"));
   verifyPanels.showProcess(true);
 }
 // Before the game nothing is left to press meanwhile.

@@ -28,10 +28,10 @@ class VerifyQelm {
                         idCardActivityName[] = "com.tovr.qelm.app.ui.idcard.IdCardActivity";
   static constexpr int userRequestCode = 1002;
   static constexpr char AgreePolicyKey[] = "AgreePolicy";
-  static std::string maskTip();       // for every wait
   static inline bool isTest = false;  // Debug::testServices, once the flow has begun
 
   void startVerify();
+  void showMask();  // the player waits for the store
   void checkServiceVersion();
   // Pages of games at the store, in every edition: the next game's, and any other one by its number.
   static void onEATipSubscribe();
@@ -53,7 +53,6 @@ class VerifyQelm {
   void delayHandle();
   void startTimer(double seconds, std::function<void()> action);
   void stopTimer();
-  void showMask();
   void transferToMaskPanel();
   void hideMask();
 

@@ -353,10 +353,10 @@ TEST_F(Overlay, TheDeviceHasOneName) {
 TEST_F(Overlay, TheNextGameHasAPage) {
   std::string opened;
   stage::onOpenLink([&](const std::string& url) { opened = url; });
-  play("start\npress sequel\nwait 2");
-  EXPECT_TRUE(stage::root().find("notice"));  // nobody sells it yet
+  play("start");
+  EXPECT_FALSE(stage::root().find("sequel"));  // nobody sells it yet
   Settings::set("store", "https://store.example");
-  play("press sequel");
+  play("start\npress sequel");
   EXPECT_EQ(opened, "https://store.example/a/2.htm");
   stage::onOpenLink({});
 }

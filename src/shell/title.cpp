@@ -8,6 +8,7 @@
 #include "data/texts.h"
 #include "interface/question.h"
 #include "services/facade.h"
+#include "services/settings.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
 #include "stage/store.h"
@@ -144,6 +145,7 @@ void titlePage(MainMenu& menu, Clip& page) {
 void valley(Clip& page, double dim) { page.make<Valley>(dim); }
 void logo(Clip& page) { page.make<Logo>(); }
 void sequel(Clip& page) {
+  if (Settings::value("store").empty()) return;  // nobody sells it yet
   button(page, "sequel", {19, 502, 126, 41}, text("title.sequel"), "violet", "strip.goals", [] {
     VerifyTool::subscribeVDR5();
   }).textSize = 14;

@@ -11,7 +11,7 @@ namespace title {
 // The valley below the castle, in the light that the story has come to; `dim` behind pages with something to read.
 void valley(stage::Clip& page, double dim = 0);
 void logo(stage::Clip& page);
-void sequel(stage::Clip& page);                             // a button to the next game
+void sequel(stage::Clip& page);                             // a button to the next game, once there is a store
 stage::Clip& ageBadge(stage::Clip& page, stage::Point at);  // "12+"
 
 // All places are those of the canvas; a page's own (0, 0) is the game area's.

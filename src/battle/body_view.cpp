@@ -226,8 +226,11 @@ static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int f
                         clip.zombieMode};
   now.grave = int(clip.field(Name("grave"))), now.bubble = int(clip.field(Name("bubble")));
   now.circle = Global::circle;
-  if (motion.label.starts_with("item") && (motion.label == "itemcatch" ? progress > BodyView::catches : progress < 0.8))
-    now.item = Global::itemIcon;
+  const bool gives = motion.label == "itempass" || motion.label == "itemthrow";
+  const bool holds = gives                         ? frame < motion.nextBlow(motion.first)
+                     : motion.label == "itemcatch" ? progress > BodyView::catches
+                                                   : progress < 0.8;
+  if (motion.label.starts_with("item") && holds) now.item = Global::itemIcon;
   now.weary = now.stands && clip.isHero() && clip.self->getHpPercent() <= 26;
   return now;
 }

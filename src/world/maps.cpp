@@ -515,10 +515,11 @@ Cell Maps::meant(stage::Point at) const {
     if (tile == PERSON && tileAt(before) == COUNTER) return before;  // shops are kept over the counter
     if (usable(tile) || tile == SIGN_SPOT) return thing->cell;
   }
-  // Something happens at the foot of this wall: it is a house's door.
+  // Something can be seen or read at the foot of this wall: it is a house's door.
   const Cell before = cell + stepTo(DOWN);
-  if (screen->blocks(cell) && tileAt(cell) == WALL && before.inside() && tileAt(before) == SCENE_SPOT) return before;
-  return cell;
+  const bool isDoor = screen->blocks(cell) && tileAt(cell) == WALL && before.inside() &&
+                      (tileAt(before) == SCENE_SPOT || tileAt(before) == SIGN_SPOT);
+  return isDoor ? before : cell;
 }
 
 // The side on which one leaves from a cell at the edge. Each corner belongs to one side.

@@ -322,9 +322,12 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
     if (!pushBlocks()) hopeless.insert(std::to_string(here) + ' ' + goal.what);
     return;
   }
-  goTo(way, last);
+  // People are pressed from afar: somebody else may hide the place beside them.
+  const bool fromAfar = tile == PERSON && !Options::keyboard;
+  if (!fromAfar) goTo(way, last);
   const Maps* field = Game::maps.get();
-  if (!field || field->screenNo() != here || field->player->cell != stand) return;  // something came between
+  if (!field || field->screenNo() != here || (!fromAfar && field->player->cell != stand))
+    return;  // something came between
   if (tile == SWITCH || tile == PEDESTAL)
     if (auto pushes = leversFrom(here, stand, daring); !pushes.empty()) {
       push(pushes);
@@ -333,6 +336,7 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
     }
   if (tile == SIGN_SPOT) use(goal.cell, UP);
   else if (tile != SCENE_SPOT) use(goal.cell, sideTo(stand, goal.cell));
+  if (fromAfar && (!Game::maps || Game::maps->player->facedCell() != goal.cell)) return;
   if (tile == KEY_BLOCK) tick(30);  // it takes a moment until one can see what it kept
   if (tile == FOE && !Maps::mark(Maps::foeData, here, goal.thing->number)) return;
   done.insert({here, goal.what});

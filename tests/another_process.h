@@ -3,10 +3,14 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <string>
+
+#include "stage/stage.h"
 
 // What the other process does, told beside the test that starts it: true if all went well.
 struct Part {
@@ -40,3 +44,10 @@ class AnotherProcess {
  private:
   pid_t id = 0;
 };
+
+// The game goes on until the other process has done something, for ten seconds at most.
+inline bool tickUntil(const std::function<bool()>& happened) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  while (!happened() && std::chrono::steady_clock::now() < end) stage::tick(), usleep(300);
+  return happened();
+}

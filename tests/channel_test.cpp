@@ -1,10 +1,7 @@
 #include "stage/channel.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <chrono>
-#include <filesystem>
 #include <optional>
 
 #include "another_process.h"
@@ -15,14 +12,6 @@ using stage::Channel, stage::Json;
 namespace {
 
 const std::string toGame = "VDR4toGame-test", toWrapper = "app#Valdrune4:VDR4toWrapper-test";
-
-// Ticks until something has happened, at most ten seconds.
-template <class Condition>
-bool tickUntil(Condition happened) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-  while (!happened() && std::chrono::steady_clock::now() < end) stage::awaitReplies(1), stage::deliver(), usleep(1000);
-  return happened();
-}
 
 }  // namespace
 

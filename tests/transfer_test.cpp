@@ -1,10 +1,6 @@
 // A save on its way from one copy of the game to another: as text in cipher, over the local channels, into the
 // autosave.
 #include <gtest/gtest.h>
-#include <unistd.h>
-
-#include <chrono>
-#include <filesystem>
 
 #include "another_process.h"
 #include "pilot/pilot.h"
@@ -15,7 +11,6 @@
 #include "shell/main.h"
 #include "stage/chance.h"
 #include "stage/json.h"
-#include "stage/mailbox.h"
 #include "stage/store.h"
 #include "state/medals.h"
 
@@ -27,12 +22,6 @@ std::string doubled(const std::string& text, int times) {
   std::string all;
   for (int i = 0; i < times; ++i) all += text;
   return all;
-}
-
-bool tickUntil(const std::function<bool()>& happened) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-  while (!happened() && std::chrono::steady_clock::now() < end) stage::awaitReplies(1), stage::deliver(), usleep(1000);
-  return happened();
 }
 
 Json playedGame() {

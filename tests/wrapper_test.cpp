@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <fstream>
 #include <map>
 #include <sstream>
@@ -35,13 +34,6 @@ int count(const std::string& line) {
   int found = 0;
   for (std::string one; std::getline(file, one);) found += one == line;
   return found;
-}
-
-template <class Condition>
-bool tickUntil(Condition happened) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-  while (!happened() && std::chrono::steady_clock::now() < end) stage::tick(), usleep(300);
-  return happened();
 }
 
 class WrapperTest : public testing::Test {

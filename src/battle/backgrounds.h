@@ -9,7 +9,7 @@ class Background : public stage::Clip {
   int nextBG = 0;  // what the running fade leads to
   stage::Clip& fader;
   void draw(stage::Canvas& canvas) const override;
-  void drawStill(stage::Canvas& canvas) const;  // nothing moves, and no spell is seen
+  void drawStill(stage::Canvas& canvas) const;      // nothing moves, and no spell is seen
   static void drawAhead(int number, double scale);  // for a battle that may begin soon
 
  private:

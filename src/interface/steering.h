@@ -1,5 +1,5 @@
-// Pages without a mouse: arrow keys lead the pointer from one button to the next and push sliders, enter presses, escape
-// goes back.
+// Pages without a mouse: arrow keys lead the pointer from one button to the next and push sliders, enter presses,
+// escape goes back.
 #pragma once
 #include "stage/stage.h"
 

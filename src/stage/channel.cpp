@@ -22,7 +22,7 @@ namespace stage {
 namespace {
 
 constexpr std::size_t largest = 1 << 20;  // bytes of one message
-constexpr int patience = 2;                // seconds without a sign from the other side
+constexpr int patience = 2;               // seconds without a sign from the other side
 
 template <class Object>
 struct Unref {

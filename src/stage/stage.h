@@ -68,8 +68,8 @@ bool pressed();
 int listen(Input::Kind kind, std::function<void(const Input&)> run);
 void stopListening(int number);
 // While this clip is on the stage, nobody else hears of a key that goes down, of the right button or a dropped file: it
-// is a window over the game. The last one who asks has them, and gives them back to the one before. With a field that he
-// writes in (a box of his own), he also hears the letters, in any script.
+// is a window over the game. The last one who asks has them, and gives them back to the one before. With a field that
+// he writes in (a box of his own), he also hears the letters, in any script.
 void holdKeys(Clip& holder, std::function<void(const Input&)> run, const Box& field = {});
 void freeKeys(Clip& holder);
 // Where on the canvas somebody is writing; empty if nobody is.

@@ -15,7 +15,7 @@ inline bool skipBattles = false;     // touching a foe beats it
 inline bool trailerMode = false;     // no medals, no menu while somebody acts
 inline bool noMusic = false;
 inline bool testServices = false;  // the start doesn't ask for a network, and a version check that fails can be skipped
-inline bool showNumbers = false;                  // over the battle: frames a second, megabytes, busy clips
+inline bool showNumbers = false;   // over the battle: frames a second, megabytes, busy clips
 inline bool& allSpells = Spells::debugAllSpells;  // skills keep their levels when a game begins
 inline bool weakFoes = false;                     // three health points each
 

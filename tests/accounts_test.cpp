@@ -44,7 +44,6 @@ class Accounts : public Overlay {
   }
   void TearDown() override {
     VerifyTool::UseVerifyGov = false;
-    Options::enableStores = Options::applicationFeatures = true;
     SaveData::saveDataList = {};
   }
 

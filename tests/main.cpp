@@ -56,6 +56,7 @@ struct FreshStart : testing::EmptyTestEventListener {
     Settings::reset();
     stage::setNow(0);
     Options::clearCheats();
+    Options::enableStores = Options::applicationFeatures = true;
     SaveData::endlessBattlesScore = 0;
     Medals::resetMedals();
     Main::start();

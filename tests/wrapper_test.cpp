@@ -171,7 +171,6 @@ TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
   EXPECT_TRUE(wait([] { return !SaveMenu::busy; }));
   play("press question.ok\nwait 2");
   EXPECT_EQ(SaveData::savedGame("file2")["misc"].at(2).whole(), 100200);
-  Options::enableStores = true;
   SaveData::saveDataList = {};
 }
 

@@ -34,12 +34,13 @@
 
 namespace Main {
 
-static bool showIntro = false;  // once, when the game is really played; tools go straight to the title
+static bool showIntro = false;  // once, when the game is really played
 
 void start() {
   data::load();
   Options::load();
   Medals::loadMisc();
+  showIntro = false;  // tools go straight to the title
 }
 
 // The order counts: heroes need their clothes, skills need the heroes, and the party's summon points come last.

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "battle/battle.h"
-#include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/hit.h"
 #include "battle/skills.h"
@@ -193,17 +192,7 @@ void Player::createSlimeGraphic(double x, double y, int layer) {
     layer = graphic->depth();
     removeGraphic();
   }
-  const Timeline* timeline = Clips::find("Slime");
-  if (!timeline || !Battle::stage) return;
-  auto& clip = Battle::stage->make<TargetMC>(*timeline, *this);
-  clip.scaleX *= -0.4;
-  clip.scaleY *= 0.4;
-  clip.x = x - clip.getX(1);
-  clip.y = y - clip.getY(1);
-  if (layer != -1) clip.setDepth(layer);
-  graphic = clip;
-  Battle::stage->targetMCs.push_back(graphic);
-  createStatusDisplay(clip.depth());
+  appearAs("Slime", -0.4, 0.4, x, y, layer);
 }
 
 void Player::unslimify() {

@@ -43,20 +43,25 @@ bool Target::canMove() const { return !dead && !has(Status::STUN) && !has(Status
 // ---------------------------------------------------------------- on the stage
 
 void Target::createGraphic(double x, double y, int layer) {
-  const Timeline* timeline = Clips::find(graphicType);
+  const double size = graphicScale / 100.0;
+  appearAs(graphicType, zombieMode ? -size : size, size, x, y, layer);
+}
+
+void Target::appearAs(const std::string& type, double scaleX, double scaleY, double x, double y, int layer) {
+  const Timeline* timeline = Clips::find(type);
   if (!timeline || !Battle::stage) {
-    if (!timeline) stage::log("no clip ", graphicType);
+    if (!timeline) stage::log("no clip ", type);
     return;
   }
   auto& clip = Battle::stage->make<TargetMC>(*timeline, *this);
-  clip.scaleX *= graphicScale / 100.0 * (zombieMode ? -1 : 1);
-  clip.scaleY *= graphicScale / 100.0;
+  clip.scaleX *= scaleX;
+  clip.scaleY *= scaleY;
   clip.x = x - clip.getX(1);
   clip.y = y - clip.getY(1);
   if (layer != -1) clip.setDepth(layer);
   graphic = clip;
   Battle::stage->targetMCs.push_back(graphic);
-  createStatusDisplay(layer);
+  createStatusDisplay(clip.depth());
 }
 
 void Target::createStatusDisplay(int layer) {

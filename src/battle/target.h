@@ -64,6 +64,8 @@ class Target : public TargetKinds {
   bool has(Status::Id id) const { return status[id] > 0; }
 
   void createGraphic(double x, double y, int layer = -1);  // its foot point stands at (x, y)
+  // The same as somebody else's clip; a scale below 0 turns it round.
+  void appearAs(const std::string& clip, double scaleX, double scaleY, double x, double y, int layer);
   void createStatusDisplay(int layer = -1);
   void removeGraphic();
 

@@ -225,12 +225,13 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
     job.toAlphaGreen = part(255) << 16 | part(step.tint.to.g);
   }
   job.tinted = job.share > 0 || job.alpha < 256;
+  const bool covers = step.image->opaque && !job.tinted && step.blend == Blend::normal;
   if (place.a == 1 && place.d == 1 && place.b == 0 && place.c == 0 && place.e == std::floor(place.e) &&
       place.f == std::floor(place.f)) {
     job.kind = Job::copy;
     job.dx = int(place.e), job.dy = int(place.f);
-    job.solid = step.image->opaque && !job.tinted && step.blend == Blend::normal;
-    if (job.solid) job.hides = job.area;
+    job.solid = covers;
+    if (covers) job.hides = job.area;
     return job;
   }
   job.kind = Job::sample;
@@ -239,8 +240,7 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
   job.ux = fixed(back.a), job.uy = fixed(back.c), job.vx = fixed(back.b), job.vy = fixed(back.d);
   job.u = fixed(back.a / 2 + back.c / 2 + back.e - 0.5), job.v = fixed(back.b / 2 + back.d / 2 + back.f - 0.5);
   if (back.a * back.d - back.b * back.c == 0) job.area = {};  // seen from the edge
-  if (step.image->opaque && !job.tinted && step.blend == Blend::normal && job.uy == 0 && job.vx == 0)
-    job.hides = job.area.inside();
+  if (covers && job.uy == 0 && job.vx == 0) job.hides = job.area.inside();
   return job;
 }
 

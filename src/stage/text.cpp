@@ -353,12 +353,6 @@ bool hasTypeface() {
 
 std::string aside(const std::string& words) { return asideFrom + words + asideTo; }
 
-std::vector<std::string> desktopLanguages() {
-  std::vector<std::string> names;
-  for (auto* name = g_get_language_names(); *name; ++name) names.emplace_back(*name);
-  return names;
-}
-
 Box measureText(const std::string& text, const TextStyle& style) {
   if (text.empty() || style.size <= 0) return {};
   if (std::vector<TextPart> parts; text.find(asideFrom) != text.npos)

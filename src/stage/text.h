@@ -37,7 +37,5 @@ std::vector<Box> textBoxes(const std::string& text, const TextStyle& style, std:
 std::string aside(const std::string& words);
 // Whether the typeface is there. If not, another one stands in, which may know no Chinese.
 bool hasTypeface();
-// What the player's desktop speaks, the best first: "pt_BR", "pt", "en" ...
-std::vector<std::string> desktopLanguages();
 
 }  // namespace stage

@@ -1,6 +1,7 @@
 #include "stage/window.h"
 
 #include <SDL.h>
+#include <glib.h>
 
 #include <algorithm>
 #include <optional>
@@ -306,6 +307,12 @@ int play(const std::string& title, const std::function<void()>& start) {
 }
 
 void leave() { running = false; }
+std::vector<std::string> desktopLanguages() {
+  std::vector<std::string> names;
+  for (auto* name = g_get_language_names(); *name; ++name) names.emplace_back(*name);
+  return names;
+}
+
 void setSpeed(int times) { speed = std::clamp(times, 1, 100); }
 
 void setHand(const Bitmap& picture, int x, int y) {

@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "stage/picture.h"
 
@@ -16,6 +17,9 @@ void leave();
 void setHand(const Bitmap& picture, int x, int y);
 // What stands for the game among other windows.
 void setIcon(const Bitmap& picture);
+
+// What the player's desktop speaks, the best first: "pt_BR", "pt", "en" ...
+std::vector<std::string> desktopLanguages();
 
 // Several times as fast as usual, for who is looking for something.
 void setSpeed(int times);

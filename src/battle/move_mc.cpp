@@ -1,7 +1,5 @@
 #include "battle/move_mc.h"
 
-#include <cctype>
-
 #include "anim/motion.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
@@ -9,15 +7,13 @@
 #include "battle/spell_mc.h"
 #include "battle/target_mc.h"
 #include "data/equips.h"
+#include "data/texts.h"
 
 using anim::EffectArt;
 
 MoveMC* MoveMC::begin(const TargetMC& body, std::string_view motion) {
   if (!Battle::stage) return nullptr;
-  std::string who(body.name), what(motion);
-  for (std::string* name : {&who, &what})
-    for (char& letter : *name) letter = char(std::tolower(static_cast<unsigned char>(letter)));
-  const std::string name = "move-" + who + '-' + what;
+  const std::string who = lowerCase(body.name), what = lowerCase(motion), name = "move-" + who + '-' + what;
   const EffectArt* art = nullptr;
   // Some look as the weapon is made of.
   if (const auto* hero = body.isHero() ? static_cast<const Player*>(body.self) : nullptr; hero && hero->weapon)

@@ -20,6 +20,7 @@
 #include "data/equips.h"
 #include "data/heroes.h"
 #include "data/spells.h"
+#include "data/texts.h"
 #include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -230,8 +231,7 @@ void TargetMC::shootAhead() {
   const Blow blow = blowOn(next);
   if (!blow.sent) return;
   const bool plain = blow.element == Element::NONE;
-  std::string art = "shot-" + std::string(name);
-  for (char& letter : art) letter = char(std::tolower(letter));
+  std::string art = "shot-" + lowerCase(name);
   if (const bool own = anim::EffectArt::find(art); !own || (blow.magic && !plain)) {
     if (!own && anim::Motion::stamps(timeline, next)) return;
     art = blow.magic && plain ? "shot-magic" : "shot-" + std::string(::value(blow.element));

@@ -238,7 +238,7 @@ void Button::draw(Canvas& canvas) const {
 void Dots::draw(Canvas& canvas) const {
   constexpr double size = 2.2, pitch = 46;
   for (int i = 0; i < 3; ++i) {
-    const double hop = std::max(0.0, std::sin((frame() / 5.0 - i * 0.8) * 3.14159 / 3)) * 22;
+    const double hop = std::max(0.0, std::sin((frame() / 5.0 - i * 0.8) * M_PI / 3)) * 22;
     kit::draw(canvas, "stud", pitch * (i - 1) - 10 * size, -10 * size - hop, size);
   }
 }

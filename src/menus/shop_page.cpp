@@ -145,7 +145,8 @@ long long ShopPage::most() const {
 void ShopPage::addQuantity(long long change) {
   const long long before = std::exchange(quantity, std::max(1LL, std::min(quantity + change, most())));
   if (quantity != before) return;
-  buying&& change > 0 ? refuse(text("shop.tooPoor")) : stage::playSound("refused");
+  if (buying && change > 0) refuse(text("shop.tooPoor"));
+  else stage::playSound("refused");
 }
 
 void ShopPage::buyItem() {

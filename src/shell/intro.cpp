@@ -45,7 +45,7 @@ class Splash : public Clip {
     style.align = stage::TextStyle::centre;
     kit::write(canvas, 350, 262, text("splash.maker"), style);
     const bool asleep = frame() > dozes;
-    const double hop = frame() < arrives ? std::abs(std::sin(frame() / double(arrives) * 3 * 3.14159)) * 70 : 0;
+    const double hop = frame() < arrives ? std::abs(std::sin(frame() / double(arrives) * 3 * M_PI)) * 70 : 0;
     canvas.push(stage::Matrix::at(350 - std::max(0, arrives - frame()) * 11, 262 - hop, 1.25, 1.25));
     slime.draw(canvas, frame(), asleep ? anim::Pose{"doze", std::min(0.5, (frame() - dozes) / 60.0)} : anim::Pose{});
     canvas.pop();

@@ -11,6 +11,7 @@
 #include "interface/question.h"
 #include "save/save_data.h"
 #include "shell/main_menu.h"
+#include "stage/clock.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/options.h"
@@ -153,9 +154,8 @@ void SaveMenu::selectDelete(int slot) {
 
 // "2026-12-31 16:51"
 static std::string dateOf(std::filesystem::file_time_type time) {
-  const std::time_t moment = std::chrono::system_clock::to_time_t(std::chrono::file_clock::to_sys(time));
-  std::tm local{};
-  localtime_r(&moment, &local);
+  using namespace std::chrono;
+  const std::tm local = stage::localTime(system_clock::to_time_t(file_clock::to_sys(time)));
   char words[20];
   return {words, std::strftime(words, sizeof words, "%Y-%m-%d %H:%M", &local)};
 }

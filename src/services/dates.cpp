@@ -10,12 +10,7 @@ namespace DateUtils {
 namespace {
 
 // Rounded down, so that dates before 1970 keep their day.
-std::tm parts(Date date) {
-  const std::time_t seconds = std::time_t(std::floor(double(date) / SECOND));
-  std::tm result{};
-  localtime_r(&seconds, &result);
-  return result;
-}
+std::tm parts(Date date) { return stage::localTime(std::time_t(std::floor(double(date) / SECOND))); }
 
 // Another year, month or day of the month at the same time of day. Day 0 is the last one of the month before.
 Date moved(Date date, int years, int months, std::optional<int> day = {}) {

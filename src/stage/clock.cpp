@@ -19,8 +19,7 @@ double milliseconds() {
 std::time_t now() { return std::time_t(milliseconds() / 1000); }
 void setNow(std::time_t there) { moment = there, setAt = ticksBegun(); }
 
-std::tm localTime() {
-  std::time_t moment = now();
+std::tm localTime(std::time_t moment) {
   std::tm result{};
   localtime_r(&moment, &result);
   return result;

@@ -144,8 +144,6 @@ void Motion::fight(const Timeline& timeline, bool hero) {
                                 : spell                                           ? "cast"
                                 : hero && !(shots.empty() && comesAnew(timeline)) ? "shoot"
                                                                                   : "strike";
-  const double ready = pose == "cast" ? 0.25 : pose == "shoot" ? 0.3 : pose == "throw" ? 0.32 : 0.28;
-  const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
   if (blows.empty()) blows.push_back((first + last) / 2);
 
   shoots = pose == "shoot" && ways.empty();
@@ -173,8 +171,13 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     ways.front().first -= sooner, ways.front().last -= sooner;
   }
   stretchLeaps(blows, shakes);
+  perform(blows, pose);
+}
 
-  // The ways and the blows, in the order in which they come.
+// The ways and the blows, in the order in which they come.
+void Motion::perform(const std::vector<int>& blows, std::string_view pose) {
+  const double ready = pose == "cast" ? 0.25 : pose == "shoot" ? 0.3 : pose == "throw" ? 0.32 : 0.28;
+  const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
   std::size_t way = 0;
   int done = first - 1;  // the frame up to which everything is told
   bool began = false;

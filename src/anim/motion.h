@@ -65,6 +65,7 @@ class Motion {
   void through(std::string_view pose);
   void fight(const Timeline& timeline, bool hero);
   void stretchLeaps(const std::vector<int>& blows, const std::vector<int>& shakes);
+  void perform(const std::vector<int>& blows, std::string_view pose);
   bool endsWith(const Timeline& timeline, bool (*what)(const Step&)) const;
   bool comesAnew(const Timeline& timeline) const;
 };

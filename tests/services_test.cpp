@@ -311,19 +311,19 @@ TEST_F(Overlay, LateRepliesCountOnlyWhileSomebodyWaits) {
   play("open\nwait 160\npress window_button1\nwait 60\nexpect Overlay.panel=mask_panel");
 }
 
-TEST_F(Overlay, SilentServicesAreAskedUntilTheyAnswer) {
+// Nobody is kept from a game that needs no network.
+TEST_F(Overlay, DeadServicesKeepNobodyOut) {
   PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true), PlayerPrefs::save();
   for (const std::string& path : {std::string("/"), std::string(VERSION)}) {
     StandIns::next(path, {{.silent = true}, {.silent = true}, {.silent = true}});
-    play("open");
-    for (int time = 0; time < 3; ++time) {
-      play("wait 155");
-      EXPECT_EQ(words() + buttons(), text("service.noNetwork") + "|" + text("service.retry") + "|") << path;
-      play("press window_button1");
-    }
-    play("until Overlay.panel=blank_panel 200");
+    play("open\nwait 155");
+    EXPECT_EQ(words() + buttons(), text("service.noNetwork") + "|" + text("service.retry") + "|") << path;
+    play("press window_button1\nwait 155");
+    EXPECT_EQ(buttons(), text("service.play") + "||" + text("service.retry")) << path;
+    play("press window_button0\nuntil Overlay.panel=blank_panel 200\npress language1\nwait 20\nnewgame");
+    StandIns::forget();
+    setLanguage(0);
   }
-  StandIns::forget();
   // Without any address nobody is asked at all, whatever the clock says.
   for (auto* service : {"probe", "version"}) Settings::set(service, "");
   for (std::time_t wrong : {std::time_t(1), std::time_t(1) << 33}) {

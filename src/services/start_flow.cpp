@@ -71,9 +71,18 @@ void VerifyQelm::onNetStatusChanged(bool available) {
   NetChecker::onStatusChanged = {};
   NetChecker::stopMonitor();
   hideMask();
-  if (available) return startPrivacyAgreement();
-  verifyPanels.openWindowOfOneButton(text("service.notice"), text("service.noNetwork"), text("service.retry"),
-                                     [this] { startCheckNetwork(); });
+  if (available) return failures = 0, startPrivacyAgreement();
+  openRetry(
+      text("service.noNetwork"), [this] { startCheckNetwork(); }, [this] { startPrivacyAgreement(); });
+}
+
+// A dead service must not keep anybody from a game that needs none: whoever has tried twice may go on without it.
+void VerifyQelm::openRetry(const std::string& words, std::function<void()> again, std::function<void()> on) {
+  const std::string &title = text("service.notice"), &retry = text("service.retry");
+  if (isTest) return verifyPanels.openWindowOfTwoButton(title, words, text("service.skip"), retry, on, again);
+  if (++failures < 2) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
+  verifyPanels.openWindowOfTwoButton(
+      title, words, text("service.play"), retry, [this, on] { offline = true, on(); }, again);
 }
 
 // ---------------------------------------------------------------- does the player agree?
@@ -101,7 +110,7 @@ void VerifyQelm::onPrivacyAgreementTextClicked(const std::string& target) {
 
 void VerifyQelm::checkServiceVersion() {
   const std::string& address = Settings::value("version");
-  if (address.empty()) return afterVersionVerify();
+  if (offline || address.empty()) return afterVersionVerify();
   asksVersion = true;
   transferToMaskPanel();
   const std::string game = Settings::value("game"), now = std::to_string(DateUtils::getBJTimestamp());
@@ -141,18 +150,17 @@ void VerifyQelm::openCheckVersionTipPanel(const std::string& told) {
   if (!asksVersion) return;
   stopTimer();
   hideMask();
-  const std::string &title = text("service.notice"), &words = told.empty() ? text("service.noNetwork") : told,
-                    &retry = text("service.retry");
   auto again = [this] { checkServiceVersion(); };
-  if (!isTest) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
-  verifyPanels.openWindowOfTwoButton(
-      title, words, text("service.skip"), retry, [this] { afterVersionVerify(); }, again);
+  // A service that refuses and says why isn't dead.
+  if (!told.empty() && !isTest)
+    return verifyPanels.openWindowOfOneButton(text("service.notice"), told, text("service.retry"), again);
+  openRetry(told.empty() ? text("service.noNetwork") : told, again, [this] { afterVersionVerify(); });
 }
 
 // ---------------------------------------------------------------- advice, logo, play
 
 void VerifyQelm::afterVersionVerify() {
-  asksVersion = false;
+  asksVersion = false, failures = 0;
   verifyPanels.openHealthAnnouncement([this] {
     verifyPanels.openLogoPanel([this] {
       showMask();

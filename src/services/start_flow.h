@@ -46,7 +46,8 @@ class VerifyQelm {
   void startPrivacyAgreement();
   void onPrivacyAgreementTextClicked(const std::string& target);
   void onCheckServiceVersionComplete(const std::string& reply);
-  void openCheckVersionTipPanel(const std::string& words);
+  void openCheckVersionTipPanel(const std::string& told);
+  void openRetry(const std::string& words, std::function<void()> again, std::function<void()> on);
   void afterVersionVerify();
   void onUserInfoCompleted(std::optional<VerifyQelmUserInfo> record);
   void statusHandler(const std::string& code, const std::string& level);
@@ -64,4 +65,6 @@ class VerifyQelm {
   std::string eventLevel;
   int countTimer = 0, eventTimer = 0;
   bool asksVersion = false;  // a reply counts
+  int failures = 0;          // in a row
+  bool offline = false;      // the player goes on without
 };

@@ -1,4 +1,4 @@
-// What all screens share: icons and their grids, the one tooltip that can be open, and how time is written.
+// What all screens share: icons and their grids, the one tooltip that can be open, and how time and sums are written.
 #pragma once
 #include <functional>
 #include <string>

@@ -1,5 +1,5 @@
 // All pages of the field menu. Each stands in a file of its own and is known to the menu by the name of its button,
-// which stands in BUTTONS (map_menu.cpp); other pages can open it, too, as counters do with the shop.
+// which stands in BUTTONS (world/strip.cpp); other pages can open it, too, as counters do with the shop.
 #pragma once
 
 void addEquipsPage();

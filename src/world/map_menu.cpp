@@ -4,12 +4,8 @@
 #include <cmath>
 #include <map>
 
-#include "anim/icon_art.h"
-#include "battle/battle.h"
-#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/items.h"
-#include "data/spells.h"
 #include "data/texts.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
@@ -17,19 +13,18 @@
 #include "menus/save_menu.h"
 #include "shell/main.h"
 #include "shell/main_menu.h"
-#include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/medals.h"
 #include "state/options.h"
 #include "state/progress.h"
-#include "world/map_data.h"
 #include "world/map_player.h"
 #include "world/map_text.h"
 #include "world/maps.h"
-#include "world/npcs.h"
 #include "world/splash.h"
+#include "world/strip.h"
+#include "world/treasure_box.h"
 
 using stage::Box;
 using stage::Canvas;
@@ -95,76 +90,11 @@ class Head : public Clip {
   const MapText& story;
 };
 
-class StripGround : public Clip {
- public:
-  StripGround() {
-    hitBox = {0, 400, 700, 100};
-    onPress = [] {};  // what lies below doesn't hear it
-  }
-  void draw(Canvas& canvas) const override { kit::draw(canvas, "strip", 0, 400); }
-};
-
-// Heads, bars and money of the party.
-class PartyBars : public Clip {
- public:
-  PartyBars() : Clip("playerBars") { touchable = false; }
-  void refresh() {
-    heads.clear();
-    for (Player* hero : Game::party) heads.push_back({hero, dressedHero(hero->playerNo)});
-  }
-  void draw(Canvas& canvas) const override {
-    for (std::size_t slot = 0; slot < 4; ++slot) {
-      const double left = 6 + 66.0 * double(slot);
-      const Box frame{left + 7, 412, 46, 37};
-      if (slot >= heads.size()) {
-        kit::draw(canvas, "slot-empty", {frame.x, frame.y, frame.width, frame.height});
-        continue;
-      }
-      auto& [hero, figure] = heads[slot];
-      kit::draw(canvas, "portrait", frame);
-      canvas.push(Matrix::at(frame.x + 6, frame.y + 1.5));
-      figure.drawPortrait(canvas, 34);
-      canvas.pop();
-      const std::pair<const char*, int> bars[] = {
-          {"hp", hero->getHpPercent()}, {"mp", hero->getMpPercent()}, {"limit", hero->getLimitPercent()}};
-      const double heights[] = {448, 457, 464};
-      for (std::size_t i = 0; i < 3; ++i)
-        kit::Bar::drawBar(canvas, bars[i].first, {left, heights[i], 61, i ? 6.5 : 8.5},
-                          std::clamp(bars[i].second - 1, 0, 100) / 100.0);
-    }
-    canvas.picture(anim::mark("strip.sp"), Matrix::at(5, 480, 0.34, 0.34));
-    kit::Bar::drawBar(canvas, "sp", {25, 483, 118, 12}, Battle::maxSP ? double(Battle::SP) / Battle::maxSP : 0,
-                      std::to_string(Battle::SP) + '/' + std::to_string(Battle::maxSP));
-    canvas.picture(anim::mark("coin"), Matrix::at(150, 480, 0.36, 0.36));
-    auto style = kit::number(15);
-    style.colour = kit::gold;
-    kit::write(canvas, 171, 479, GUI::formatSum(SaveData::money), style);
-  }
-
- private:
-  std::vector<std::pair<Player*, anim::Figure>> heads;
-};
-
-class StripButton : public kit::Button {
- public:
-  StripButton(std::string menu, const char* tone) : Button(67, 40, {}, tone), menu(std::move(menu)) {
-    name = this->menu;
-  }
-  void draw(Canvas& canvas) const override {
-    Button::draw(canvas);
-    const double down = kit::pointed(*this) && stage::pressed() ? 3 : 0;
-    canvas.picture(anim::mark("strip." + menu), Matrix::at(21.5, 0 + down, 0.48, 0.48));
-    auto style = kit::onButton(tone, 11.5);
-    kit::writeIn(canvas, {2, 20 + down, 63, 15}, text("strip." + menu), style);
-  }
-  std::string menu;  // the page that it opens
-};
-
 // What would be good to do now. It stands beside the strip, where it covers nothing, and a hand shows the button that
 // it speaks of.
 class FieldTip : public Clip {
  public:
-  FieldTip(const MapMenu& menu, std::string words, const StripButton& button)
+  FieldTip(const MapMenu& menu, std::string words, const Clip& button)
       : Clip("tipBubble"), menu(menu), words(std::move(words)), button(button) {
     touchable = false;
     x = LEFT_EDGE + 711, y = TOP_EDGE + 492;
@@ -186,59 +116,8 @@ class FieldTip : public Clip {
  private:
   const MapMenu& menu;
   const std::string words;
-  const StripButton& button;
+  const Clip& button;
   stage::TextStyle style = kit::body();
-};
-
-// What a chest held, what somebody wants: up to three things, and what they were given for.
-class TreasureBox : public kit::Panel {
- public:
-  TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods& paid)
-      : Panel({0, 0, mode == MapMenu::EXCHANGE && !paid.empty() ? 392.0 : 200.0, 94}) {
-    for (auto& good : goods) caption += (caption.empty() ? "" : language() ? ", " : "、") + good.name();
-    if (mode == MapMenu::WANTED) caption = text("word.quest") + ' ' + caption;
-    const double needs = stage::measureText(caption, kit::heading(14)).width + 56;
-    hitBox.width = std::clamp(needs, hitBox.width, 392.0);
-    double x = 16;
-    Spells::heroActs = true;  // numbers of the own level
-    auto add = [&](const Good& good, bool wanted, bool enabled) {
-      Icon::text = wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label();
-      GUI::createIcon(*this, good.thing(), {}, {.enabled = enabled, .mode = good.mode(), .x = x, .y = 30});
-      Icon::text.clear();
-      x += 57;
-    };
-    if (mode == MapMenu::EXCHANGE) {
-      for (auto& good : paid) add(good, false, false);
-      if (!paid.empty()) x = 208;
-    }
-    for (auto& good : goods)
-      add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
-    arrow = mode == MapMenu::EXCHANGE && !paid.empty();
-    frames = 2;  // runs its script in every tick
-    auto& close = make<kit::Button>(22, 20, "x", "red");
-    close.name = "close", close.textSize = 11;
-    close.x = hitBox.width - 28, close.y = 5;
-    close.onPress = [this] {
-      stage::playSound("press");
-      remove();
-    };
-    onPress = [] {};  // the field doesn't hear it
-  }
-  void script() override { pointer.watch(*this); }
-  void draw(Canvas& canvas) const override {
-    Panel::draw(canvas);
-    auto style = kit::heading(14);
-    if (!caption.empty()) kit::writeIn(canvas, {16, 8, hitBox.width - 50, 18}, caption, style);
-    if (!arrow) return;
-    canvas.push(Matrix::at(196, 55, 0.7, 0.7, -90));
-    kit::draw(canvas, "arrow", 0, 0);
-    canvas.pop();
-  }
-
- private:
-  std::string caption;
-  bool arrow = false;
-  RestingPointer pointer;
 };
 
 // The name of the land that one has come to, on a ribbon over the frame. It waits until there is room.
@@ -310,10 +189,6 @@ class Curtain : public Clip {
   const MapMenu& menu;
 };
 
-// In two rows. The text of each is strip.NAME, and so is its mark in icons.tsv.
-constexpr const char* BUTTONS[] = {"items",  "skills",  "stats", "equips", "forge",   "players",
-                                   "medals", "minimap", "goals", "save",   "options", "quit"};
-
 }  // namespace
 
 void MapMenu::page(const std::string& name, std::function<void(MapMenu&, Clip&)> build) {
@@ -334,19 +209,12 @@ MapMenu::MapMenu() : Clip("mapMenu") {
   view->x = LEFT_EDGE, view->y = TOP_EDGE;
   view->window = {0, 0, 700, 400};
   maps = &view->make<Maps>(*this);
-  strip = &make<Clip>("strip");
+  strip = &make<Strip>([this](const std::string& page) {
+    if (isTalking() && maps->busy) return textbox->attention();  // a scene wants to be seen
+    if (isTalking()) maps->clearText(true);
+    openMenu(page);
+  });
   strip->x = LEFT_EDGE, strip->y = TOP_EDGE;
-  strip->make<StripGround>();
-  strip->make<PartyBars>();
-  for (int i = 0; i < 12; ++i) {
-    auto& button = strip->make<StripButton>(BUTTONS[i], i < 6 ? "blue" : "violet");
-    button.x = 275 + 70 * (i % 6), button.y = i < 6 ? 410 : 455;
-    button.onPress = [this, &button] {
-      if (isTalking() && maps->busy) return textbox->attention();  // a scene wants to be seen
-      if (isTalking()) maps->clearText(true);
-      openMenu(button.menu);
-    };
-  }
   make<Frame>();
   const int overFrame = int(children().size());
   pages = &make<Clip>("pages");
@@ -405,8 +273,7 @@ bool MapMenu::openMenu(const std::string& name) {
   currentMenu = name;
   stage::playSound("page");
   if (auto page = builders().find(name); page != builders().end()) page->second(*this, pages->make<Clip>(name));
-  for (auto& child : strip->children())
-    if (auto* button = dynamic_cast<StripButton*>(child.get())) button->chosen = button->menu == name;
+  strip->light(name);
   return true;
 }
 
@@ -420,8 +287,7 @@ void MapMenu::clearMenus() {
   pages->removeChildren();
   splash->rest();
   hideTreasure();
-  for (auto& child : strip->children())
-    if (auto* button = dynamic_cast<StripButton*>(child.get())) button->chosen = false;
+  strip->light("");
 }
 
 void MapMenu::closeMenus() {
@@ -441,7 +307,7 @@ void MapMenu::showShop(const std::string& wares, const std::string& behindCounte
 void MapMenu::updatePlayerBars() {
   for (Player* hero : Game::party) hero->capHPMP();
   if (SaveData::money >= 1000000) Medals::unlock("millionaire");
-  static_cast<PartyBars*>(strip->find("playerBars"))->refresh();
+  strip->refresh();
 }
 
 // ---------------------------------------------------------------- talk
@@ -501,8 +367,7 @@ void MapMenu::showTipBubbles() {
   static constexpr const char* about[] = {"skills", "forge", "items", "save", "options", "goals", "equips"};
   for (std::size_t i = 0; i < std::size(about); ++i) {
     if (!tipStartFlag[i] || tipCompleteFlag[i]) continue;
-    auto& button = static_cast<StripButton&>(*strip->find(about[i]));
-    make<FieldTip>(*this, text("tip." + std::to_string(i)), button).setDepth(textbox->depth());
+    make<FieldTip>(*this, text("tip." + std::to_string(i)), *strip->find(about[i])).setDepth(textbox->depth());
     return;
   }
 }

@@ -14,6 +14,7 @@ class MapText;
 class Maps;
 class Player;
 class Splash;
+class Strip;
 struct NPC;
 
 class MapMenu : public stage::Clip {
@@ -82,7 +83,8 @@ class MapMenu : public stage::Clip {
  private:
   friend class MapText;
   void hideTip();
-  stage::Clip *view = nullptr, *rim = nullptr, *strip = nullptr, *pages = nullptr, *curtain = nullptr;
+  stage::Clip *view = nullptr, *rim = nullptr, *pages = nullptr, *curtain = nullptr;
+  Strip* strip = nullptr;
   stage::Link<stage::Clip> treasurebox, banner;
   MapText* textbox = nullptr;
   bool tornDown = false;

@@ -1,0 +1,19 @@
+// What a chest held, what somebody wants: up to three things, and what they were given for.
+#pragma once
+#include <string>
+
+#include "interface/icon.h"
+#include "interface/panels.h"
+#include "world/map_menu.h"
+
+class TreasureBox : public kit::Panel {
+ public:
+  TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods& paid);
+  void script() override { pointer.watch(*this); }
+  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  std::string caption;
+  bool arrow = false;
+  RestingPointer pointer;
+};

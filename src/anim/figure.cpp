@@ -181,6 +181,13 @@ Point Figure::anchor(std::string_view name) const {
   return {known->second.x * body.wide * body.mirrored, known->second.y * body.tall};
 }
 
+Point Figure::anchor(std::string_view name, const Pose& pose) const {
+  const Body& body = this->body();
+  auto known = body.anchors.find(name);
+  if (known == body.anchors.end()) return {};
+  return body.placeOf(Joint::figure, body.places(body.moment(pose), 0, 0)) * known->second;
+}
+
 stage::Box Figure::box() const {
   const Body& body = this->body();
   std::call_once(body.measured, [&] {

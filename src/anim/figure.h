@@ -65,6 +65,8 @@ class Figure {
 
   // "point1" is the foot, "point2" the body's middle, "point3" where a marker hangs, "point4" a little above the head.
   stage::Point anchor(std::string_view name) const;
+  // Where it is in that pose.
+  stage::Point anchor(std::string_view name, const Pose& pose) const;
   double headHeight() const { return -anchor("point4").y; }
   // What it covers, without its shadow: where the pointer meets it.
   stage::Box box() const;

@@ -254,9 +254,13 @@ class Figure::Builder {
     const bool isFace = dash != name.npos && groups.contains(base) &&
                         std::find(faces.begin() + 1, faces.end(), name.substr(dash + 1)) != faces.end();
     if (isFace && moody(base)) return 0;
+    const bool closesEyes =
+        std::any_of(groups.begin(), groups.end(), [](auto& group) { return group.first.ends_with("-shut"); });
     auto partFor = [&](const std::string& usual, std::size_t face) {
       std::string own = usual + '-' + std::string(faces[face]);
-      if (faces[face] == "aim" && !groups.contains(own)) own = usual + "-act";
+      if (groups.contains(own)) return own;
+      if (faces[face] == "aim") own = usual + "-act";
+      if (faces[face] == "asleep") own = usual + (closesEyes ? "-shut" : "-hurt");
       return groups.contains(own) ? own : usual;
     };
     std::uint8_t seen = 0;

@@ -47,6 +47,48 @@ void Motion::through(std::string_view pose) {
   key(last, pose, 1);
 }
 
+// It staggers, comes down as the ground shakes for the last time, and lies before its clip leaves it there or takes it
+// away.
+void Motion::fall(const Timeline& timeline) {
+  constexpr std::string_view pose = "fall";
+  constexpr int falls = 14, settles = 24;
+  constexpr double staggers = 0.2, down = 0.5;
+  kind = FALL;
+  int lands = 0, ends = last;
+  for (int frame = first; frame <= ends; ++frame)
+    if (const Script* script = timeline.at(frame))
+      for (const Step& step : *script) {
+        if (step.op == Op::still) ends = frame;
+        if (step.op == Op::shake && frame > first + falls / 2) lands = frame;
+      }
+  if (lands) thuds.push_back(lands);
+  else lands = (first + last) / 2;
+  const int rests = std::min(ends, lands + settles);
+  lies = (lands + rests) / 2;
+  key(first, pose, 0);
+  for (int at = first + 6; at < lands - falls; at += 6) key(at, pose, staggers + (at / 6 % 2 ? 0.05 : -0.05));
+  key(lands, pose, down);
+  key(rests, pose, 1);
+}
+
+void Motion::listen(const Timeline& timeline, int from) {
+  for (int frame = from + 1; frame <= last; ++frame)
+    if (const Script* script = timeline.at(frame))
+      if (std::any_of(script->begin(), script->end(), [](const Step& step) { return step.op == Op::shake; }))
+        thuds.push_back(frame);
+}
+
+Motion::Stomp Motion::stomp(int frame) const {
+  constexpr int longest = 14;
+  const auto next = std::upper_bound(thuds.begin(), thuds.end(), frame);
+  Stomp now{int(next - thuds.begin()), 0, 100};
+  if (next != thuds.begin()) now.stood = frame - *std::prev(next);
+  if (next == thuds.end()) return now;
+  const int takes = std::min(longest, *next - (next == thuds.begin() ? first : *std::prev(next)));
+  now.part = std::clamp(1 - double(*next - frame) / takes, 0.0, 1.0);
+  return now;
+}
+
 // Does an entrance follow?
 bool Motion::comesAnew(const Timeline& timeline) const {
   static const Name entrance("intro");
@@ -259,10 +301,10 @@ const Motion& Motion::of(const Timeline& timeline, int frame) {
     motion.key(motion.first + length * 3 / 5, "heal", 0.4);
     motion.key(motion.last, "heal", 1);
   } else if (starts(label, "die")) {
-    motion.through("fall");
-    motion.kind = FALL;
+    motion.fall(timeline);
   } else if (starts(label, "hide")) {
     motion.kind = LEAVE;
+    motion.listen(timeline, motion.first);
   } else if (label == "jump") {
     motion.kind = JUMP;
   } else if (label == "dragin" || label == "dragout") {
@@ -274,6 +316,7 @@ const Motion& Motion::of(const Timeline& timeline, int frame) {
     for (int at = block->first; at <= block->last; ++at)  // a draw decides when it sets out
       if (const Script* script = timeline.at(at); script && script->front().op == Op::rnd)
         motion.seenFrom = std::max(motion.seenFrom, at + int(script->front().values[0].terms[0].number));
+    motion.listen(timeline, motion.seenFrom);
   } else {
     motion.fight(timeline, timeline.kind == Timeline::hero);
   }

@@ -19,6 +19,7 @@ class Motion {
   std::string_view label;
   int first = 0, last = 0;
   int seenFrom = 0;  // ENTER: nobody is there before
+  int lies = 0;      // FALL: asleep from then on
   // Some motions end beyond the stage, and an entrance follows: whoever charged runs on, whoever was hit hard is
   // thrown off it. Who blows himself up is gone.
   enum Exit { NONE, ONWARD, THROWN, BURST } exit = NONE;
@@ -44,6 +45,15 @@ class Motion {
   bool goes() const { return !ways.empty(); }
   int steps = 0;  // that it takes there
   Place place(int frame) const;
+  // Somebody heavy comes and leaves step by step, and the ground shakes under each. Between two it stands. As it falls,
+  // the ground shakes once.
+  std::vector<int> thuds;
+  struct Stomp {
+    int done;     // steps
+    double part;  // of the next one
+    int stood;    // frames since the last one
+  };
+  Stomp stomp(int frame) const;
   // How many ticks ago it set out to run, or landed; -1 if it was long ago. Dust rises there.
   int sinceStep(int frame) const;
 
@@ -63,6 +73,8 @@ class Motion {
   std::vector<Way> ways;
   void key(int frame, std::string_view pose, double at);
   void through(std::string_view pose);
+  void fall(const Timeline& timeline);
+  void listen(const Timeline& timeline, int from);
   void fight(const Timeline& timeline, bool hero);
   void stretchLeaps(const std::vector<int>& blows, const std::vector<int>& shakes);
   void perform(const std::vector<int>& blows, std::string_view pose);

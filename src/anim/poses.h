@@ -15,8 +15,8 @@ struct Moment {  // a row: lengths in percent, angles in degrees
 };
 constexpr Moment resting{0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0};
 
-// Who has no part for taking aim acts instead.
-constexpr std::array<std::string_view, 5> faces{"-", "hurt", "shut", "act", "aim"};
+// Who has no part for taking aim acts instead; who can't close his eyes sleeps as if it hurt.
+constexpr std::array<std::string_view, 6> faces{"-", "hurt", "shut", "act", "aim", "asleep"};
 
 const std::vector<std::string>& poseNames();
 // The rows of a pose; null if there is none of this name.

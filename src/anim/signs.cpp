@@ -1,6 +1,7 @@
 #include "anim/signs.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "anim/figure.h"
@@ -91,6 +92,29 @@ void drawSign(stage::Canvas& canvas, const Sign& sign) {
     canvas.picture(emblem(std::atoi(sign.what.c_str())), Matrix{1, 0, 0, 1, -25, -25});
   else if (!drawWords(canvas, sign.what)) canvas.picture(pieceAlone(sign.what));
   canvas.pop();
+}
+
+void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double size) {
+  static const auto letter = stage::Picture::made(
+      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-16 -16 32 32\"><g fill=\"none\" stroke-linejoin=\"round\" "
+      "stroke-linecap=\"round\"><path id=\"z\" d=\"M-8 -9 L8 -9 L-8 9 L8 9\" stroke=\"#34518a\" stroke-width=\"10\"/>"
+      "<path d=\"M-8 -9 L8 -9 L-8 9 L8 9\" stroke=\"#fffdf0\" stroke-width=\"5\"/></g></svg>");
+  constexpr int letters = 3, apart = 24;
+  canvas.push(Matrix::at(head.x, head.y, size, size));
+  for (int i = 0; i < letters; ++i) {
+    const double age = since - i * apart;
+    if (age < 0) break;
+    const double way = std::fmod(age / (letters * apart), 1), grown = 0.5 + 0.9 * way;
+    canvas.picture(
+        letter, Matrix::at(8 + 34 * way + 6 * std::sin(way * 9), -10 - 84 * way, grown, grown, 12 * std::sin(way * 7)),
+        {float(std::min({1.0, way * 6, (1 - way) * 3}))});
+  }
+  canvas.pop();
+}
+
+Matrix breath(double now) {
+  const double deep = 0.025 * std::sin(now / 19);
+  return Matrix::at(0, 0, 1 - deep / 2, 1 + deep);
 }
 
 }  // namespace anim

@@ -23,4 +23,9 @@ struct Sign {
 Sign signOf(std::string_view piece, int frame = 0, bool darkDouble = false);
 void drawSign(stage::Canvas& canvas, const Sign& sign);
 
+// What rises from a sleeper's head, that many ticks after he has dropped off.
+void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double size = 1);
+// And how he breathes meanwhile: to be drawn within this.
+stage::Matrix breath(double now);
+
 }  // namespace anim

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "anim/motion.h"
+#include "anim/signs.h"
 #include "battle/battle.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"
@@ -131,6 +132,25 @@ void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double 
   now.moved = {to.x - clip.x, to.y - clip.y};
 }
 
+// From its place until nothing of it is seen.
+double BodyView::wayOff(const TargetMC& clip, double side) const {
+  constexpr double usual = 420;
+  const stage::Box box = figure.box();
+  const double reach = std::max(-box.x, box.x + box.width) * std::abs(clip.scaleX),
+               edge = side < 0 ? clip.ox + stage::areaX : stage::canvasWidth - stage::areaX - clip.ox;
+  return std::max(usual, edge + reach);
+}
+
+// In or out, one heavy step after the other.
+void BodyView::stomp(const TargetMC& clip, const Motion& motion, int frame, double side, Stance& now) const {
+  const Motion::Stomp step = motion.stomp(frame);
+  const double steps = double(motion.thuds.size()), gone = (step.done + ease(step.part)) / steps;
+  now.off = motion.kind == Motion::ENTER ? 1 - gone : gone;
+  now.moved.y -= step.part * (1 - step.part) * wayOff(clip, side) / steps;
+  if (step.part > 0) now.pose = {"run", step.done % 2 + step.part};
+  else if (step.done) now.pose = {"back", 1, "", 0, ease(step.stood / 7.0)};
+}
+
 BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, int frame, double side) {
   Stance now{motion.at(frame), {}};
   const int age = frame - motion.first;
@@ -152,7 +172,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
       break;
     case Motion::FALL:
       // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
-      if (!clip.isHero()) now.alpha = 1 - ease((motion.progress(frame) - 0.72) / 0.28);
+      if (!clip.isHero()) now.alpha = ease((motion.last - frame) / 12.0);
       break;
     case Motion::ENTER: {
       const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
@@ -162,6 +182,8 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         now.alpha = 0;
       } else if (burrows) {
         now.sunk = 1 - ease(here / 14);
+      } else if (!motion.thuds.empty()) {
+        stomp(clip, motion, frame, side, now);
       } else {
         now.off = 1 - ease(here / way);
         if (here < way) now.pose = {"run", std::fmod(here / 5.0, 2)};
@@ -175,6 +197,10 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         break;
       }
       now.turned = true;
+      if (!motion.thuds.empty()) {
+        stomp(clip, motion, frame, side, now);
+        break;
+      }
       now.off = ease(age / std::min<double>(motion.last - motion.first, 20));
       now.pose = {"run", std::fmod(age / 5.0, 2)};
       break;
@@ -188,7 +214,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
       now.pose = {"fall", 1};
     }
   }
-  now.moved.x += now.off * side * 420;
+  now.moved.x += now.off * side * wayOff(clip, side);
   if (motion.kind == Motion::STAND) away = false, aim = {clip.ox, clip.oy};
   else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || now.sunk >= 1 ||
            (motion.exit != Motion::NONE && frame > motion.outFrom + 2))
@@ -253,13 +279,27 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   canvas.push(stage::Matrix::at(stance.moved.x / size * mirrored, stance.moved.y / size), {float(stance.alpha)});
   antics.drawBehind(canvas);
   if (const int age = motion.sinceStep(frame); hero && age >= 0) drawDust(canvas, age);
+  if (const int age = motion.stomp(frame).stood; !hero && age < 12) {
+    const double heavy = figure.box().width / 70;
+    canvas.push(stage::Matrix::at(0, 0, heavy, heavy));
+    drawDust(canvas, age);
+    canvas.pop();
+  }
   if (stance.turned) canvas.push(stage::Matrix::at(0, 0, -1, 1));
   if (stance.sunk > 0) {
     drawDust(canvas, int(8 * (1 - stance.sunk)));
     canvas.pushClip({-400, -600, 800, 612});
     canvas.push(stage::Matrix::at(0, stance.sunk * figure.box().height));
   }
+  const bool asleep = motion.kind == Motion::FALL && !clip.isHero() && frame >= motion.lies;
+  if (!asleep) asleepSince = -1;
+  else if (asleepSince < 0) asleepSince = stage::ticks();
+  if (asleep) canvas.push(anim::breath(double(stage::ticks() - asleepSince)));
   shown.draw(canvas, now, stance.pose);
+  if (asleep) {
+    canvas.pop();
+    anim::drawSnores(canvas, shown.anchor("point4", stance.pose), double(stage::ticks() - asleepSince), 1.3 / size);
+  }
   if (stance.sunk > 0) canvas.pop(), canvas.pop();
   if (stance.turned) canvas.pop();
   antics.drawBeside(canvas);

@@ -35,6 +35,8 @@ class BodyView {
   };
   Stance stance(const TargetMC& clip, const anim::Motion& motion, int frame, double side);
   void go(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now);
+  void stomp(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now) const;
+  double wayOff(const TargetMC& clip, double side) const;
   void carry(const TargetMC& clip, const anim::Motion& motion, Stance& now);
   stage::Point before(const TargetMC& clip, const anim::Motion& motion, double side);
   double sideOf(const TargetMC& clip) const;
@@ -48,5 +50,6 @@ class BodyView {
   int began = 0;            // the first frame of its present motion
   stage::Point seen, left;  // where it was seen last; how far from there that motion begins
   long leftAt = 0, seenTick = -100;
+  long asleepSince = -1;
   bool away = true;  // beyond the stage, or under the ground: only then an entrance brings it back
 };

@@ -1,6 +1,5 @@
 // Foes on the map. Touching one begins its battle; an unseen one attacks whoever steps on it.
-#include <cmath>
-
+#include "anim/signs.h"
 #include "data/foe_kinds.h"
 #include "stage/chance.h"
 #include "stage/clock.h"
@@ -71,9 +70,16 @@ void MapFoe::fight(MapPlayer& hero) {
 
 void MapFoe::draw(stage::Canvas& canvas) const {
   if (!figure) return;
-  const double now = double(stage::ticks() + start), breath = asleep ? 0.025 * std::sin(now / 19) : 0;
-  canvas.push(stage::Matrix::at(0, 0, size * (1 - breath / 2), size * (1 + breath)));
-  if (asleep) figure.draw(canvas, 0, {"fall", 1});
-  else figure.draw(canvas, now);
+  const double now = double(stage::ticks() + start);
+  canvas.push(stage::Matrix::at(0, 0, size, size));
+  if (!asleep) {
+    figure.draw(canvas, now);
+  } else {
+    const anim::Pose lying{"fall", 1};
+    canvas.push(anim::breath(now));
+    figure.draw(canvas, 0, lying);
+    canvas.pop();
+    anim::drawSnores(canvas, figure.anchor("point4", lying), now);
+  }
   canvas.pop();
 }

@@ -205,6 +205,10 @@ TargetMC::Blow TargetMC::blowOn(int frame) const {
     if (!routine) continue;
     for (const Step& step : routine->script) {
       if (step.op == Op::reach) blow.reach = Target::Kind(step.id);
+      if (step.op == Op::target && Aim(step.id) == Aim::slot)
+        if (const std::size_t slot = call.has(0) ? std::size_t(call.values[0].terms[0].number) : 0;
+            slot < Battle::players.size())
+          blow.victim = Battle::players[slot];
       if (step.op == Op::slime || step.op == Op::slime2) blow.sent = true;
       if (!step.hit.empty()) {
         const HitWords& hit = step.hit.front();
@@ -232,14 +236,17 @@ void TargetMC::shootAhead() {
   if (!blow.sent) return;
   const bool plain = blow.element == Element::NONE;
   std::string art = "shot-" + lowerCase(name);
-  if (const bool own = anim::EffectArt::find(art); !own || (blow.magic && !plain)) {
+  if (const std::string special = art + '-' + std::string(::value(blow.element)); anim::EffectArt::find(special)) {
+    art = special;
+  } else if (const bool own = anim::EffectArt::find(art); !own || (blow.magic && !plain)) {
     if (!own && anim::Motion::stamps(timeline, next)) return;
     art = blow.magic && plain ? "shot-magic" : "shot-" + std::string(::value(blow.element));
   }
   auto shootAt = [&](const Target* target) {
     if (target && target != self && !target->dead && target->graphic) target->graphic->seeShot(*this, art);
   };
-  if (blow.reach == Target::ONE_ENEMY || blow.reach == Target::ONE_ANY) return shootAt(Battle::selectedTarget);
+  if (blow.reach == Target::ONE_ENEMY || blow.reach == Target::ONE_ANY)
+    return shootAt(blow.victim ? blow.victim : Battle::selectedTarget);
   if (blow.reach != Target::ALL_ENEMY && blow.reach != Target::CENTER_ENEMY) return;
   if (isHero()) std::for_each(Battle::foes.begin(), Battle::foes.end(), shootAt);
   else std::for_each(Battle::players.begin(), Battle::players.end(), shootAt);

@@ -82,7 +82,8 @@ class TargetMC : public TimelineClip {
     Element::Id element = Element::NONE;
     TargetKinds::Kind reach = TargetKinds::ONE_ENEMY;
     bool magic = false;
-    bool sent = false;  // by the body itself, not by a spell's clip
+    bool sent = false;               // by the body itself, not by a spell's clip
+    const Target* victim = nullptr;  // if it is decided who
   };
   Blow blowOn(int frame) const;
   void shootAhead();

@@ -209,6 +209,7 @@ stage::Box Figure::box() const {
 }
 
 bool Figure::burrows() const { return body().burrows; }
+bool Figure::sprouts() const { return body().sprouts; }
 double Figure::facing() const { return body().facing * body().mirrored; }
 Figure::operator bool() const { return (!looks.file.empty() || !looks.person.empty()) && body().found; }
 

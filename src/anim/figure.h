@@ -74,6 +74,8 @@ class Figure {
   double facing() const;
   // Whether it comes out of the ground, and goes back there.
   bool burrows() const;
+  // Whether it grows where it stands.
+  bool sprouts() const;
   // False if there is no such drawing.
   explicit operator bool() const;
 

@@ -199,7 +199,7 @@ class Figure::Builder {
   }
 
   void readMotions() {
-    body->burrows = root["data-way"] == "ground";
+    body->burrows = root["data-way"] == "ground", body->sprouts = root["data-way"] == "sprout";
     body->facing = rig.number("data-face", -1);
     const auto ahead = rig.numbers("data-ahead");
     body->ahead = ahead.size() > 1 ? Point{ahead[0], ahead[1]} : Point{body->facing, 0};

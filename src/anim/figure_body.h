@@ -39,7 +39,7 @@ struct Figure::Body {
       {"point1", {0, 0}}, {"point2", {0, -50}}, {"point3", {0, -60}}, {"point4", {0, -110}}};
   std::map<std::string, std::string, std::less<>> ownPoses;  // a slime hops instead of lunging
   double facing = -1, wide = 1, tall = 1, mirrored = 1;
-  bool burrows = false;
+  bool burrows = false, sprouts = false;
   stage::Point ahead;        // where a step forward leads
   int head = Joint::figure;  // the joint that it sits on
   bool found = false;

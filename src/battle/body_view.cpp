@@ -46,6 +46,16 @@ void drawDust(stage::Canvas& canvas, int age) {
   }
 }
 
+// Dark doubles stand in dark halls: a cold light behind them shows who it is.
+void drawHaze(stage::Canvas& canvas, double now) {
+  static const auto haze = stage::Picture::made(
+      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -100 200 200\"><radialGradient id=\"g\"><stop "
+      "offset=\".2\" stop-color=\"#ff7bd8\" stop-opacity=\".75\"/><stop offset=\"1\" stop-color=\"#8a5bff\" "
+      "stop-opacity=\"0\"/></radialGradient><circle r=\"100\" fill=\"url(#g)\"/></svg>");
+  const double size = 0.95 + 0.05 * std::sin(now / 17);
+  canvas.picture(haze, stage::Matrix::at(0, -62, size, size));
+}
+
 }  // namespace
 
 void BodyView::dress(const TargetMC& clip) {
@@ -182,6 +192,11 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         now.alpha = 0;
       } else if (burrows) {
         now.sunk = 1 - ease(here / 14);
+      } else if (figure.sprouts()) {  // a bud, then all of it
+        constexpr double bud = 0.3, opens = 80, open = 104;
+        now.grown = bud * ease((here - 20) / 14) + (1 - bud) * ease((here - opens) / (open - opens));
+        if (now.grown <= 0) now.alpha = 0;
+        if (here >= open) now.pose = {"back", 1, "", 0, ease((here - open) / 8)};
       } else if (!motion.thuds.empty()) {
         stomp(clip, motion, frame, side, now);
       } else {
@@ -277,6 +292,7 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   const Figure& shown = hero ? antics.dress(figure, doing(clip, motion, frame), stance.pose) : figure;
   const double size = std::max(0.2, std::abs(clip.scaleX)), mirrored = clip.scaleX < 0 ? -1 : 1;
   canvas.push(stage::Matrix::at(stance.moved.x / size * mirrored, stance.moved.y / size), {float(stance.alpha)});
+  if (hero && clip.zombieMode) drawHaze(canvas, now);
   antics.drawBehind(canvas);
   if (const int age = motion.sinceStep(frame); hero && age >= 0) drawDust(canvas, age);
   if (const int age = motion.stomp(frame).stood; !hero && age < 12) {
@@ -294,12 +310,17 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   const bool asleep = motion.kind == Motion::FALL && !clip.isHero() && frame >= motion.lies;
   if (!asleep) asleepSince = -1;
   else if (asleepSince < 0) asleepSince = stage::ticks();
+  if (stance.grown < 1) {
+    drawDust(canvas, int(11 * stance.grown));
+    canvas.push(stage::Matrix::at(0, 0, stance.grown, stance.grown));
+  }
   if (asleep) canvas.push(anim::breath(double(stage::ticks() - asleepSince)));
   shown.draw(canvas, now, stance.pose);
   if (asleep) {
     canvas.pop();
     anim::drawSnores(canvas, shown.anchor("point4", stance.pose), double(stage::ticks() - asleepSince), 1.3 / size);
   }
+  if (stance.grown < 1) canvas.pop();
   if (stance.sunk > 0) canvas.pop(), canvas.pop();
   if (stance.turned) canvas.pop();
   antics.drawBeside(canvas);

@@ -30,6 +30,7 @@ class BodyView {
     stage::Point moved;  // from where the rules have it
     double off = 0;      // how far beyond the stage, 0 to 1
     double sunk = 0;     // how deep in the ground, 0 to 1
+    double grown = 1;
     double alpha = 1;
     bool turned = false;
   };

@@ -1,6 +1,7 @@
 // How bodies are seen to move in battle.
 #include "anim/motion.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 
@@ -23,6 +24,24 @@ TEST(Motions, leadToTheTargetBeforeTheyStrike) {
       EXPECT_EQ(motion.place(blow).gone, 1) << clip.name.text() << ' ' << motion.label;
     }
   }
+}
+
+// Great bosses stay on the field: their clip stops half-way through its fall.
+TEST(Motions, endAsleepBeforeTheirClipStops) {
+  int bosses = 0;
+  for (const Timeline& clip : Clips::all())
+    for (auto& block : clip.blocks) {
+      const anim::Motion& motion = anim::Motion::of(clip, block.first);
+      for (int frame = block.first; motion.kind == anim::Motion::FALL && frame <= block.last; ++frame) {
+        const Script* script = clip.at(frame);
+        if (!script || std::none_of(script->begin(), script->end(), [](auto& step) { return step.op == Op::still; }))
+          continue;
+        EXPECT_LE(motion.lies, frame) << clip.name.text();
+        EXPECT_EQ(motion.at(frame).at, 1) << clip.name.text();
+        ++bosses;
+      }
+    }
+  EXPECT_GE(bosses, 4);
 }
 
 class Bodies : public InBattle {};

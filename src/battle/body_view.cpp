@@ -9,6 +9,7 @@
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "battle/target_mc.h"
+#include "battle/ui/battle_menu.h"
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
@@ -181,8 +182,11 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
       break;
     case Motion::FALL:
-      // Foes are gone at the end; heroes stay, and wait for somebody to wake them.
-      if (!clip.isHero()) now.alpha = ease((motion.last - frame) / 12.0);
+      // Foes are gone at the end, but not before their last words; heroes stay, and wait for somebody to wake them.
+      if (clip.isHero()) break;
+      now.alpha = ease((motion.last - frame) / 12.0);
+      if (constexpr double words = 100; asleepSince >= 0 && Battle::menu && Battle::menu->speaking())
+        now.alpha = std::max(now.alpha, ease(2 - 2 * double(stage::ticks() - asleepSince) / words));
       break;
     case Motion::ENTER: {
       const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));

@@ -16,7 +16,8 @@ namespace kit {
 
 constexpr stage::Colour ink = stage::rgb(0x1c1a38), text = stage::rgb(0xfff8e4), dim = stage::rgb(0xb9b9e0),
                         gold = stage::rgb(0xffd667), rune = stage::rgb(0x7de8e0), good = stage::rgb(0xb0ffb0),
-                        bad = stage::rgb(0xff6666), onPaper = stage::rgb(0x4a3428);
+                        bad = stage::rgb(0xff6666), onPaper = stage::rgb(0x4a3428),
+                        shade = stage::rgb(0x14122c, 0.45);  // lies over the field below a page
 
 // Styles of text, to be changed where a place needs it: auto style = kit::body(); style.width = 200;
 stage::TextStyle heading(double size = 20);  // gold with an outline

@@ -86,7 +86,7 @@ void MenuPage::script() {
 void MenuPage::refuse(const std::string& why) { menu.splash->refuse(why); }
 
 void MenuPage::draw(stage::Canvas& canvas) const {
-  if (!ground->children().empty()) canvas.fill({0, 0, 700, 400}, stage::rgb(0x14122c, 0.45));
+  if (!ground->children().empty()) canvas.fill({0, 0, 700, 400}, kit::shade);
 }
 
 void drawGauge(stage::Canvas& canvas, std::string_view kind, const Box& box, int percent, const std::string& words) {

@@ -68,7 +68,8 @@ class Frame : public Clip {
   void draw(Canvas& canvas) const override { kit::drawFrame(canvas); }
 };
 
-// Whoever comes from above stands at the very edge: his head looks out over the frame.
+// Whoever comes from above stands at the very edge: his head looks out over the frame. It grows dark with the field
+// below a page, and panels that reach up there hide him.
 class Head : public Clip {
  public:
   Head(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
@@ -79,8 +80,17 @@ class Head : public Clip {
     const Maps& maps = *menu.maps;
     const MapPlayer* hero = maps.player.get();
     if (!hero || !hero->visible || !hero->cell.inside() || hero->cell.y > 1) return;
-    if (story.fillsTop() || !menu.currentMenu.empty()) return;
-    canvas.push(Matrix::at(maps.x + hero->x, maps.y + hero->y));
+    if (story.fillsTop()) return;
+    stage::Tint tint;
+    if (const Clip* page = menu.openPage()) {
+      const Clip* panels = page->find("ground");
+      if (!panels) return;
+      if (!panels->children().empty()) {
+        if (panels->hitBox.y < 60) return;
+        tint = {1, page->tint.alpha * float(kit::shade.a) / 255, kit::shade};
+      }
+    }
+    canvas.push(Matrix::at(maps.x + hero->x, maps.y + hero->y), tint);
     hero->draw(canvas);
     canvas.pop();
   }

@@ -7,6 +7,7 @@
 
 #include "anim/effect_art.h"
 #include "anim/icon_art.h"
+#include "anim/story_picture.h"
 #include "battle/skills.h"
 #include "battle/speech.h"
 #include "check_screens.h"
@@ -245,6 +246,8 @@ void checkPictures() {
     if (auto file = "figures/foes/" + std::string(clip.name.text()) + ".svg";
         clip.file == "clips/foes.txt" && !stage::hasContent(file))
       Place{clip.file, clip.line}.wrong("nobody has drawn ", file);
+  for (int number = 1; stage::hasContent("figures/pictures/" + std::to_string(number) + ".svg"); ++number)
+    anim::storyPicture(number);  // tells what is missing in it
 }
 
 }  // namespace

@@ -275,6 +275,14 @@ INLINE void sampleRow(const Job& job, int y, int& from, int& to, Pixel* __restri
                bottom = std::int64_t(image.height) << 16;
   narrow(u, job.ux, -32768, right - 32768, from, to);
   narrow(v, job.vx, -32768, bottom - 32768, from, to);
+  if (from < to && !image.ink.empty()) {  // what is clear at the ends of all rows that are met changes nothing
+    const auto [low, high] = std::minmax({int((v + from * job.vx) >> 16), int((v + (to - 1) * job.vx) >> 16)});
+    int first = image.width, end = 0;
+    for (int row = std::max(low, 0); row <= std::min(high + 1, image.height - 1); ++row)
+      if (image.ink[size_t(row)].second)
+        first = std::min(first, image.ink[size_t(row)].first), end = std::max(end, image.ink[size_t(row)].second);
+    narrow(u, job.ux, std::int64_t(first - 1) * 65536, std::int64_t(end) * 65536, from, to);
+  }
   int inFrom = from, inTo = to;
   narrow(u, job.ux, 0, right - 65536, inFrom, inTo);
   narrow(v, job.vx, 0, bottom - 65536, inFrom, inTo);

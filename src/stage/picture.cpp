@@ -188,8 +188,14 @@ void keepSeen(const Sheet& sheet, Bitmap& map) {
   }
   int width = right - left + 3, height = bottom - top + 3;
   std::vector<std::uint32_t> kept(size_t(width) * height);
-  for (int y = top; y <= bottom; ++y)
-    std::copy_n(sheet.pixels + size_t(y) * map.width + left, right - left + 1, &kept[size_t(y - top + 1) * width + 1]);
+  map.ink.resize(size_t(height));
+  for (int y = top; y <= bottom; ++y) {
+    std::uint32_t* row = &kept[size_t(y - top + 1) * width];
+    std::copy_n(sheet.pixels + size_t(y) * map.width + left, right - left + 1, row + 1);
+    auto& [first, end] = map.ink[size_t(y - top + 1)];
+    for (end = width; end > 0 && !row[end - 1];) --end;
+    while (first < end && !row[first]) ++first;
+  }
   map.pixels = std::move(kept);
   map.left += (left - 1) / map.scale, map.top += (top - 1) / map.scale;
   map.width = width, map.height = height;

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "stage/matrix.h"
@@ -16,6 +17,8 @@ struct Bitmap {
   double left = 0, top = 0, scale = 1;
   std::vector<std::uint32_t> pixels;
   bool opaque = false;
+  // The first column of each row that isn't clear, and the one behind the last; without rows nothing is known of them.
+  std::vector<std::pair<int, int>> ink{};
 };
 
 class Picture {

@@ -52,7 +52,7 @@ TEST(Sound, PlaysTheSameOnceATick) {
 TEST(Sound, IsHeardUntilItEnds) {
   const auto heal = std::find_if(effects().begin(), effects().end(), [](auto& one) { return one.name == "heal"; });
   const double length = double(render(heal->effect).size()) / soundRate;
-  const std::string file = testing::TempDir() + "heard.raw";
+  const std::string file = std::string(getenv("HOME")) + "/heard.raw";
   setenv("SDL_AUDIODRIVER", "disk", 1), setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
   setenv("SDL_DISKAUDIODELAY", "3", 1);  // milliseconds for each 23 of sound
   AnotherProcess game("heal once");

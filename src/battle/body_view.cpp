@@ -8,6 +8,7 @@
 #include "battle/battle.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"
+#include "battle/rider_clip.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "stage/stage.h"

@@ -98,17 +98,3 @@ class TargetMC : public TimelineClip {
   stage::Link<MoveMC> moving;
   stage::Link<TargetMC> hidden;  // whom it has swallowed
 };
-
-// The cat gods' riders: figures of their own that ride on a body and move it.
-class RiderClip : public TimelineClip {
- public:
-  explicit RiderClip(const Timeline& timeline) : TimelineClip(timeline) {}
-  void animate(Name label);
-  Target* owner() const override;
-  TargetMC* body() const;
-
- protected:
-  void perform(const Step& step) override;
-  void call(Name routine, int argument) override;
-  stage::Chance& chance() override { return stage::looks; }
-};

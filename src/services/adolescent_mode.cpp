@@ -138,18 +138,19 @@ void VerifyQelmAdolescentModel::openSetPassword(const std::string& message) {
       [this](auto& code) {
         if (auto fault = faultOf(code); !fault.empty()) return openSetPassword(fault);
         chosen = code;
-        openConfirmPassword(text("adolescent.setCodeText"));
+        openConfirmPassword(text("adolescent.setCodeText"),
+                            [this] { openSetPassword(text("adolescent.setCodeText")); });
       });
   panels.setInputRestrict("0-9");
   panels.setInputMaxChars(4);
 }
 
-void VerifyQelmAdolescentModel::openConfirmPassword(const std::string& message) {
+void VerifyQelmAdolescentModel::openConfirmPassword(const std::string& message, std::function<void()> previous) {
   panels.openInputPanel(
       text("adolescent.confirm"), message, text("adolescent.previous"), "", text("adolescent.next"),
-      [this](auto&) { openSetPassword(text("adolescent.setCodeText")); }, {},
-      [this](auto& code) {
-        if (code != chosen) return openConfirmPassword(text("adolescent.differs"));
+      [previous](auto&) { previous(); }, {},
+      [this, previous](auto& code) {
+        if (code != chosen) return openConfirmPassword(text("adolescent.differs"), previous);
         password = std::exchange(chosen, "");
         openModeOn();
       });
@@ -188,18 +189,7 @@ void VerifyQelmAdolescentModel::openNewPassword(const std::string& message) {
       [this](auto& code) {
         if (auto fault = faultOf(code); !fault.empty()) return openNewPassword(fault);
         chosen = code;
-        openConfirmNewPassword("");
-      });
-}
-
-void VerifyQelmAdolescentModel::openConfirmNewPassword(const std::string& message) {
-  panels.openInputPanel(
-      text("adolescent.confirm"), message, text("adolescent.previous"), "", text("adolescent.next"),
-      [this](auto&) { openNewPassword(text("adolescent.digits")); }, {},
-      [this](auto& code) {
-        if (code != chosen) return openConfirmNewPassword(text("adolescent.differs"));
-        password = std::exchange(chosen, "");
-        openModeOn();
+        openConfirmPassword("", [this] { openNewPassword(text("adolescent.digits")); });
       });
 }
 

@@ -26,11 +26,10 @@ class VerifyQelmAdolescentModel {
   void openIntroduction();
   void openDescription();
   void openSetPassword(const std::string& message);
-  void openConfirmPassword(const std::string& message);
+  void openConfirmPassword(const std::string& message, std::function<void()> previous);
   void openModeOn();
   void openChangePassword(const std::string& message);
   void openNewPassword(const std::string& message);
-  void openConfirmNewPassword(const std::string& message);
   void openCloseMode(const std::string& message);
   void openTimeNotice();
   void openCurfew();

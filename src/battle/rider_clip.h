@@ -1,0 +1,18 @@
+// The cat gods' riders: figures of their own that ride on a body and move it.
+#pragma once
+#include "battle/timeline_clip.h"
+
+class TargetMC;
+
+class RiderClip : public TimelineClip {
+ public:
+  explicit RiderClip(const Timeline& timeline) : TimelineClip(timeline) {}
+  void animate(Name label);
+  Target* owner() const override;
+  TargetMC* body() const;
+
+ protected:
+  void perform(const Step& step) override;
+  void call(Name routine, int argument) override;
+  stage::Chance& chance() override { return stage::looks; }
+};

@@ -165,12 +165,12 @@ const Element* Element::find(std::string_view id) const {
   return nullptr;
 }
 
-const Element& file(const std::string& path) {
+const Element& file(std::string_view path) {
   static auto* files = new std::map<std::string, Element>;
   static std::mutex lock;
   std::lock_guard guard(lock);
-  auto [known, fresh] = files->try_emplace(path);
-  if (fresh) known->second = Parser(stage::content(path)).root();
+  auto [known, fresh] = files->try_emplace(std::string(path));
+  if (fresh) known->second = Parser(stage::content(known->first)).root();
   return known->second;
 }
 

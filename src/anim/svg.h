@@ -25,7 +25,7 @@ struct Element {
 };
 
 // A file of content/, read once.
-const Element& file(const std::string& path);
+const Element& file(std::string_view path);
 
 // What the classes of a drawing stand for: "a1" -> fill and stop colour.
 using Colours = std::map<std::string, std::vector<std::pair<std::string, std::string>>, std::less<>>;

@@ -13,7 +13,7 @@ int main() {
     Main::play();
     stage::after(100, stage::openSound);  // fetching the instruments would keep the first picture waiting
   });
-  stage::awaitReplies(1);  // what was last said to a wrapper or a service
+  stage::awaitReplies(1);  // up to a second, so that the last messages to a wrapper or service get through
   stage::finishStores();
   std::_Exit(status);  // without waiting for a sound server that may never answer
 }

@@ -185,7 +185,7 @@ TEST_F(Accounts, LoggingOutLeadsToTheTitle) {
   open();
   logIn(loggedIn(0));
   play("press language1\nwait 20\nnewgame\nread\npress button_logout\npress window_button2");
-  EXPECT_TRUE(asked(LOGOUT).empty());  // he was asked, and stays
+  EXPECT_TRUE(asked(LOGOUT).empty());  // the game asked first, and the player stays
   for (auto& failure : {HttpAnswer{.status = 0}, HttpAnswer{.body = "<html>"}}) {
     StandIns::next(LOGOUT, {failure});
     play("press button_logout\npress window_button0\nwait 2");
@@ -251,7 +251,7 @@ TEST_F(Accounts, SixLostReportsInARowEndTheGame) {
 
 // ---------------------------------------------------------------- saves in the cloud
 
-// Worked out elsewhere, so that the game and its stand-in can't share a mistake.
+// The expected signatures were worked out by other means, so that the game and its stand-in can't share a mistake.
 TEST_F(Accounts, TheStoreKnowsTheSignature) {
   const struct {
     std::string secret, bucket;
@@ -306,7 +306,7 @@ TEST_F(Accounts, EachPlayerFindsHisOwnGame) {
   EXPECT_TRUE(SaveData::savedGame("file3").isNull());
   play("press button_logout\nwait 2\npress tip_button_confirm");
 
-  // Even after he has left without logging out, and on another machine.
+  // Also after leaving without a logout, and on another machine.
   for (bool sameMachine : {true, false}) {
     VerifyTool::close();
     if (!sameMachine) SaveData::saveDataList = {}, stage::deleteStore("VDR5here"), Medals::resetMedals();
@@ -331,7 +331,7 @@ TEST_F(Accounts, WhatDoesNotArriveHarmsNothing) {
   const std::string whole = SaveData::encode(good);
   const struct {
     HttpAnswer answer;
-    bool arrives, kept;  // what was there before; what is in the cloud
+    bool arrives, kept;  // the save is loaded; an upload is refused, so as not to overwrite the cloud's
   } cases[] = {{{.body = whole}, true, false},
                {{.status = 404}, false, false},
                {{.status = 0}, false, true},
@@ -355,7 +355,7 @@ TEST_F(Accounts, WhatDoesNotArriveHarmsNothing) {
     EXPECT_EQ(noticed(text("account.downloadFailed")), !one.arrives) << name;
     EXPECT_EQ(SaveData::saveDataList[3]["area"].whole() == 99, !one.arrives) << name;
     EXPECT_EQ(stage::readStore("VDR5file3")["savedata"], good) << name;
-    // Nothing is written over a save that nobody has seen.
+    // A cloud save that couldn't be read must not be overwritten.
     StandIns::forget();
     VerifyTool::saveDataToService("file3", good);
     play("wait 2");
@@ -378,7 +378,7 @@ TEST_F(Accounts, MedalsThatCameLateAreAddedUp) {
   const std::string object = " /VDR5_57_VDR5misc.txt";
   EXPECT_EQ(asked(), (std::vector{"GET" + object, "GET" + object, "PUT" + object}));
   EXPECT_EQ(SaveData::decode(StandIns::asked().back().body), Medals::record());
-  // One that couldn't be sent is still there the next evening, but only for who has won it.
+  // A medal that couldn't be uploaded is still there after a restart, but only for the account that won it.
   StandIns::next("/VDR5_57_VDR5misc.txt", {{.status = 0}});
   Medals::unlock("quest3");
   for (auto& [id, his] : {std::pair{"57", true}, {"58", false}}) {

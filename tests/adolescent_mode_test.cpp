@@ -25,14 +25,14 @@ class AdolescentMode : public Overlay {
     there.tm_sec = 1, there.tm_isdst = -1;
     stage::setNow(std::mktime(&there));
   }
-  // A new evening on the same computer, on which somebody leads the player here.
+  // Starts the game anew on the same computer and opens this mode.
   void enter() {
     const std::time_t now = stage::now();
     play("start");
     stage::setNow(now);
     VerifyQelmAdolescentModel::Instance->startAdolescentModel();
   }
-  // Switched on by a guardian who writes 0420, up to the button that begins to count.
+  // Switches the mode on with the code 0420, up to the panel whose button starts the count.
   void switchOn() {
     enter();
     play("press window_button2\npress window_button2\ntype 0420\nkey return\ntype 0420\nkey return");
@@ -67,7 +67,7 @@ TEST_F(AdolescentMode, WantsACodeOfFourDigitsTwice) {
     const char* written;
     std::string answer;
   } codes[] = {{"", text("adolescent.empty")},
-               {"x", text("adolescent.empty")},  // letters don't get in here
+               {"x", text("adolescent.empty")},  // letters aren't accepted
                {"123", text("adolescent.notFour")},
                {"12345", text("adolescent.setCodeText")}};
   for (auto& one : codes) {
@@ -123,7 +123,7 @@ TEST_F(AdolescentMode, KeepsTheCodeThroughTheYears) {
     play("type " + one.code + "\nkey return");
     EXPECT_EQ(shown(), "blank_panel") << one.kept;
   }
-  // Nobody could ever switch it off.
+  // A mode without a valid code is ignored: nobody could ever switch it off.
   for (auto* broken : {"", "12", "$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$"}) {
     PlayerPrefs::setBoolean("AntiAddictionOpen", true), PlayerPrefs::setString("AntiAddictionPassword", broken);
     PlayerPrefs::save();
@@ -138,7 +138,7 @@ TEST_F(AdolescentMode, SleepsAtNight) {
   play("press window_button2");
   const struct {
     int hour, minute, left;
-    const char* after;  // what tells that it is over, once they have passed
+    const char* after;  // the panel shown when these minutes are over
   } cases[] = {{7, 59, 3, nullptr},
                {8, 0, 3, "adolescent.over"},
                {21, 56, 3, "adolescent.over"},
@@ -186,7 +186,7 @@ TEST_F(AdolescentMode, CountsTheMinutesOfADay) {
   EXPECT_EQ(left(), minutes(90));
 }
 
-// Neither reports to the store nor the wrong buttons open the game again, and nobody quits it by writing a code.
+// Neither the store's replies nor the wrong buttons open the game again, and typing a code can't quit it.
 TEST_F(AdolescentMode, StaysClosedWithoutTheCode) {
   itIs(12, 0);
   switchOn();

@@ -49,7 +49,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   Player &vuza = *Players::player4, &zari = *Players::player1, &duzeror = *Players::player2, &zeviz = *Players::player3;
   ASSERT_EQ(&hero(), &vuza);
 
-  // Who was scanned has a bubble, and his numbers stay as long as the pointer is on it.
+  // A scanned foe has a bubble, which shows its statistics while the pointer is on it.
   EXPECT_FALSE(shown("infoFoe0"));
   Battle::foes[1]->nameless = true;
   Battle::menu->showInfoBubbles();
@@ -130,7 +130,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   EXPECT_TRUE(MapMenu::tipCompleteFlag[6]) << "nobody has to be told any more";
   nextTurn();
 
-  // Whoever is marked may act first, and the turn of the other one isn't lost.
+  // Another hero may act first; the one whose turn it was acts later.
   ASSERT_EQ(&hero(), &zari);
   press("swapDuzeror");
   nextTurn();
@@ -232,7 +232,7 @@ TEST_F(BattleMenuTest, ExactlyEnoughIsEnough) {
   }
 }
 
-// Who sleeps lies far beside the place where he stood: his face is pressed, too.
+// A sleeping hero lies far from his place, and a press on his face chooses him, too.
 TEST_F(BattleMenuTest, ASleeperIsWokenByAPressOnHisFace) {
   begin("Vuza:12 Duzeror:12");
   Player& duzeror = *Players::player2;
@@ -246,7 +246,7 @@ TEST_F(BattleMenuTest, ASleeperIsWokenByAPressOnHisFace) {
   EXPECT_FALSE(duzeror.dead);
 }
 
-// Whoever presses one of them means them all.
+// A press on one member of a group chooses the whole group.
 TEST_F(BattleMenuTest, AGroupIsNamedByAnyOfIt) {
   for (int foe : {0, 1}) {
     begin("Zari:12");
@@ -282,7 +282,7 @@ TEST_F(BattleMenuTest, IconsTellAShortPressFromALongOne) {
   icon.remove();
   EXPECT_EQ(open(), 0) << "a tooltip goes with its icon";
 
-  // Who may be chosen although it is greyed: mode, tag, on the map or not.
+  // Which icons can be chosen although they are greyed: by mode, tag, and on the map or not.
   struct Case {
     Icon::Mode mode;
     int tag;

@@ -40,20 +40,20 @@ class BattleRules : public testing::Test {
     Game::foes = &waves;
     Game::startBattle();
   }
-  // Everybody stands there, and nobody acts but whom the test lets act.
+  // Both sides stand ready, and nobody acts unless the test says so.
   void pose(std::vector<Player*> heroes, const Band& foes) {
     begin(heroes, {foes});
     settle();
     Battle::end = true;
     stage::tick();
   }
-  // Until nobody is busy; false if somebody holds the battle.
+  // Ticks until nobody is busy. False if that takes too long.
   bool settle(int ticks = 3000) {
     for (int i = 0; i < ticks; ++i) {
       while (Battle::menu && Battle::menu->speaking()) Battle::menu->nextText();
       stage::tick();
       if (busy()) continue;
-      stage::tick();  // the stage has seen it, too
+      stage::tick();  // lets the stage notice it, too
       return true;
     }
     return false;

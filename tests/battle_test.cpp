@@ -131,7 +131,7 @@ TEST_F(BattleRules, AnEndlessBattleCountsItsWaves) {
   EXPECT_EQ(Global::endlessBattleWave, 12);
 }
 
-// Burning, regeneration and those who wait have their moment in each round.
+// When in a round burning, regeneration and waiting heroes have their effect.
 TEST_F(BattleRules, ARoundGoesInItsOrder) {
   begin({&vuza(), Players::player1, Players::player2, Players::player3}, {{{"SlimeGreen", 1}}});
   settle();

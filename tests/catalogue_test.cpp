@@ -69,8 +69,7 @@ TEST_F(Catalogue, ReadsWithoutAMistakeInSixLanguages) {
   EXPECT_EQ(stage::logCount(), logged);
 }
 
-// What is said and told goes into its box, at most a little smaller than usual, and each language is written in its own
-// letters.
+// Texts fit into their boxes with hardly any shrinking, and each language uses its own letters only.
 TEST_F(Catalogue, FitsEveryTextIntoItsBox) {
   struct Place {
     std::string_view begins, ends;
@@ -97,7 +96,7 @@ TEST_F(Catalogue, FitsEveryTextIntoItsBox) {
       }
 }
 
-// A foe speaks with his own face only while a line calls him as the bestiary does.
+// A line shows the foe's own face only if it names the foe as the bestiary does.
 TEST_F(Catalogue, CallsFoesTheSameInEveryLanguage) {
   const int chosen = language();
   std::array<int, LANGUAGES> said{};
@@ -287,7 +286,7 @@ TEST_F(Catalogue, LearnsAndForgetsBonusSkills) {
   EXPECT_EQ(spell("geyser").level, 0);
   EXPECT_TRUE(zari.recentSkills.empty());
 
-  // What he may only hold while everything may be learnt.
+  // A skill that Zari can hold only with learnAllSkills.
   spell("revive").level = 1;
   Spells::learnBonusSpell(zari, spell("revive"));
   Spells::learnAllSkills = true, Spells::verifySkills();
@@ -329,7 +328,7 @@ TEST_F(Catalogue, PutsDescriptionsTogether) {
       {equip("bowlingbadge").description(ENGLISH), "Buffs defence when hit by a powerful attack."},
   };
   for (auto& [built, expected] : cases) EXPECT_EQ(built, expected);
-  // A counter promises nothing that its wearer can't do.
+  // The description adds "once learnt" to a counterattack whose skill nobody has learnt yet.
   Spell& spectrum = spell("spectrum");
   spectrum.level = 1;
   const std::string learnt = equip("roadsign").description(ENGLISH);

@@ -84,7 +84,7 @@ TEST_F(OnScreenKeys, ButtonsArePressedAndLetGo) {
   play("move 500,300");  // the finger slips off
   EXPECT_EQ(held(), "");
   stage::input({stage::Input::release, stage::pointer()});
-  // One tap, one action: what somebody says is closed, and he doesn't begin again.
+  // One tap is one action: it closes the speech, but doesn't start it again.
   Game::maps->menu.playScene({{"save.failed"}});
   play("wait 20");
   ASSERT_TRUE(Game::maps->menu.isTalking());

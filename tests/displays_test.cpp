@@ -180,7 +180,7 @@ TEST_F(Displays, StatusesStandInTwoRows) {
   display.update(hero);
   EXPECT_EQ(at("attack"), 999);
 
-  // Whoever is taller than the picture still shows them.
+  // A foe taller than the canvas still shows its buffs.
   run("battle CatGodTankA:40\nread");
   Foe& cat = *Battle::foes[0];
   cat.buffs[Stats::ATTACK] = 130;

@@ -51,7 +51,7 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
           }
     EXPECT_FALSE(seen(*art, clip.frames + 1)) << name << " is still seen after its end";
   }
-  // Whoever strikes without a spell shows with what, from afar and where it lands.
+  // Attacks without a spell have pictures for each element: aiming, flying and hitting.
   for (int element = 0; element <= Element::NONE; ++element)
     for (const char* piece : {"charge-", "aim-", "shot-", "struck-"}) {
       const std::string name = piece + std::string(value(Element::Id(element)));

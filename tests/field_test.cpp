@@ -223,7 +223,7 @@ TEST_F(Field, AFoeFightsOnceAndIsBackAfterAChangeOfArea) {
   EXPECT_EQ(tile(8, 8), FREE);
 }
 
-// The Oak's sign stands just where one attacks him from.
+// The oak's sign is read on the very cell from which the oak is attacked.
 TEST_F(Field, WhatOneFacesComesBeforeWhatOneStandsOn) {
   lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\n", {}, "sign0 4 3 oakSign\nfoe0 5 3 SlimeGreen\n");
   play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.textbox\nwalk 5 3\nuntil Game.mode=battle 60");
@@ -248,7 +248,7 @@ TEST_F(Field, OnePressesWhatOneSees) {
   EXPECT_EQ(Items::find("bacon")->quantity, had + 1);
 }
 
-// What there is to see at somebody's door is seen by who presses the door.
+// A press on a door leads to the cell before it, where a scene may begin.
 TEST_F(Field, APressOnADoorLeadsBeforeIt) {
   lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n", {"", "", "", ".......HWDH..."}, "");
   play("map 13 2 5");
@@ -256,7 +256,7 @@ TEST_F(Field, APressOnADoorLeadsBeforeIt) {
   play("press " + std::to_string(door.x) + ',' + std::to_string(door.y) + "\nuntil Maps.talking=true 200");
 }
 
-// Who presses somebody who talks wants to hear the rest.
+// A press on a person who is talking goes on with the talk.
 TEST_F(Field, ATalkIsntBegunAnewByAPressOnWhoeverTalks) {
   lay(13, "place: 1 6\n", {}, "npc0 4 3 luke\n");
   play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true");
@@ -328,7 +328,7 @@ TEST_F(Field, WhoeverHasNewsShowsIt) {
   EXPECT_EQ(luke.sign(), "");
 }
 
-// Each has a partner of its own there, and one lands at its feet.
+// Each cat leads to one partner, and the hero arrives beside that one.
 TEST_F(Field, EveryCatTakesOneToItsPartnerAndBack) {
   Screens::clear();
   Debug::showCutscenes = false;
@@ -356,7 +356,7 @@ TEST_F(Field, EveryCatTakesOneToItsPartnerAndBack) {
   Debug::showCutscenes = true;
 }
 
-// It stands on the blue scroll in plain words.
+// The way through the maze is the one that the blue scroll tells.
 TEST_F(Field, TheMazeLetsOutWhoCanReadTheWay) {
   Screens::clear();
   const std::map<std::string, std::string> edges{{LEFT, "0 4"}, {RIGHT, "13 4"}, {UP, "6 0"}, {DOWN, "6 9"}};
@@ -380,8 +380,8 @@ TEST_F(Field, TheMazeLetsOutWhoCanReadTheWay) {
   EXPECT_EQ(leadsTo(true, told), 72);
 }
 
-// Whoever lays out a screen learns here that something on it can't be built, or is hidden so well that the pointer
-// doesn't meet it: a thing of use, or a cell that one could walk to. Foes may stand before what they guard.
+// Finds whatever can't be built, or is hidden so well that the pointer doesn't meet it: things of use, and cells that
+// can be walked on. Foes may stand before what they guard.
 TEST_F(Field, EveryScreenCanBeEntered) {
   Screens::clear();
   Debug::showCutscenes = false;
@@ -403,7 +403,7 @@ TEST_F(Field, EveryScreenCanBeEntered) {
   Debug::showCutscenes = true;
 }
 
-// Somebody with all tools presses whatever there is, wherever he gets.
+// With all tools in hand, presses everything on every screen, wherever there is a way.
 TEST_F(Field, WhoeverWandersAboutNeverGetsStuck) {
   Screens::clear();
   Debug::skipBattles = true;

@@ -35,7 +35,7 @@ std::string popup(const std::string& kind, int buttons = 1, const std::string& f
 
 class Heartbeat : public Overlay {
  protected:
-  // Somebody with an account at the store starts the game, and this is what he is answered.
+  // Starts the game with an account at the store, which gives these answers.
   void begin(std::vector<HttpAnswer> answers) {
     Settings::set("player.id", "7&x");
     StandIns::next(SERVICE, std::move(answers));
@@ -144,7 +144,7 @@ TEST_F(Heartbeat, NoticesHaveTipsALinkAndButtonsThatAct) {
                         ",\"buttons\":[{\"name\":\"\",\"func\":\"exit_tips\"},{\"name\":\"x\",\"func\":\"odd\"}]}," +
                         "{\"type\":2,\"content\":\"Soon\"," + link + "}]")});
   EXPECT_EQ(words(), "Hello\n\na\nb\n\nRules");
-  EXPECT_EQ(buttons(), text("word.ok") + "||x");  // nobody is shut in by a missing name
+  EXPECT_EQ(buttons(), text("word.ok") + "||x");  // a button needs a label to be shown
   play("press window_textArea.link0\npress popup_button_link.link0");
   EXPECT_EQ(opened, "https://store.example/r https://store.example/r ");
   play("press window_button0");
@@ -189,13 +189,13 @@ TEST_F(Heartbeat, ADeadServiceIsToldAndAskedAgain) {
   EXPECT_FALSE(reports().empty());
   play("wait 10");
   EXPECT_EQ(buttons(), error().substr(1));
-  // When the silent one is given up at last, the player has long been told; nothing moves by itself.
+  // When the silent request times out, the player has long been told: nothing changes.
   const std::size_t before = reports().size();
   play("wait 900");
   EXPECT_EQ(reports().size(), before);
   play("press window_button2\nwait 3");
   EXPECT_EQ(shown(), "blank_panel");
-  // A late answer is one, too.
+  // A late answer counts, too.
   begin({{.body = reply(200).body, .late = 200}});
   play("wait 150\nexpect Overlay.panel=window_panel\nwait 50");
   EXPECT_EQ(shown(), "blank_panel");
@@ -243,7 +243,7 @@ TEST_F(Heartbeat, StrangeAnswersHarmNobody) {
     if (shown() == "window_panel") play("press window_button1");
     EXPECT_EQ(shown(), "blank_panel") << body.substr(0, 80);
   }
-  // Nobody has an account any more when the answer comes.
+  // The answer comes after a restart without an account.
   begin({{.body = reply(203, "\"pop_config\":[" + popup("window") + "]").body, .late = 100}});
   Settings::reset();
   play("start\nwait 200");
@@ -278,7 +278,7 @@ TEST_F(Heartbeat, LeadsToTheStoresRegistration) {
                                   "\"uid;7&x;s;nick;Vuzasign_info0s;s;platform;3;s;key;paysdk;s;app_id;1001;s;"
                                   "sign_info;") +
                           one.result + ";s\"");
-    // He comes back, and the reports begin anew.
+    // Back in the game, the reports begin anew.
     onStatus("onActivityResult", "requestId=1002;code=0");
     play("wait 10");
     EXPECT_EQ(reports(), (std::vector<std::string>{FIRST, FIRST}));

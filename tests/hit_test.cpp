@@ -149,7 +149,7 @@ TEST_F(BattleRules, AHitVisitsItsTargetsInTurn) {
   EXPECT_EQ(lost(Battle::foes), " 16 50 16");
   Battle::targetType = Target::ALL;
   foe().sendHit(blow());
-  // Among their own, foes of this level lose less and heroes more.
+  // Hits on the attacker's own side: foes of this level lose less, heroes more.
   EXPECT_EQ(lost(Battle::foes) + lost(Battle::players), " 41 41 41 50 50 50");
   Battle::targetType = Target::ALL_ALLY;
   vuza().sendHit(blow());
@@ -207,7 +207,7 @@ darkflare 1 45, sacrifice 1 70, fright 1, screamer 1, tsunami 1 100, deathmetal 
 criticalshot 1 0 220, abzero 1 100, supernova 1 180, hail 3
 )";
 
-// Those that read a record of another name.
+// Effects that read a record of another name.
 std::string recordOf(const std::string& effect) {
   static const std::map<std::string, std::string> others{
       {"cacti", "cactus"},     {"thunderblast", "elemental"}, {"stalactite", "mammothstomp"},
@@ -330,7 +330,7 @@ TEST_F(BattleRules, FoodDoesWhatItsKindAndItsPictureSay) {
     EXPECT_EQ(eater.limit, one.limitAfter) << one.item;
     EXPECT_EQ(eater.buffs[one.change.first], one.change.second) << one.item;
   }
-  // Whoever serves in the right clothes doubles it.
+  // Some clothes of the hero who serves the food double its effect.
   plain(eater);
   eater.realHP = 100;
   Battle::currentPlayer = Players::player1;
@@ -509,7 +509,7 @@ TEST_F(BattleRules, WhoStrikesRunsUpToHisTarget) {
   EXPECT_TRUE(comesNear(foe(), zari));
 }
 
-// Whoever runs away takes nothing along, and leaves behind what was done to him.
+// After a flight there are no rewards, and no changes from the battle remain.
 TEST_F(BattleRules, NothingOutlastsAFlight) {
   begin({&vuza(), Players::player1}, {{{"SlimeGreen", 1}, {"SlimeGreen", 1}}});
   settle();

@@ -145,7 +145,7 @@ TEST_F(Menus, WhatIsWornIsComparedFirstAndNeverWornTwice) {
   }
   EXPECT_LE(zari.realHP, zari.maxHP);
 
-  // A flair that one wears isn't there for another, or for his second place.
+  // A worn flair can't be put on by another hero, nor in the same hero's second slot.
   press("slot4 equipList2.heartpin slot5 equipList2.heartpin");
   EXPECT_EQ(zari.flair1, &badge);
   EXPECT_NE(zari.flair2, &badge);
@@ -206,7 +206,7 @@ TEST_F(Menus, SkillsCostPointsAndGiveThemBack) {
   EXPECT_EQ(fire.level, 2);
   EXPECT_EQ(duzeror.AP, 0);
 
-  // His first special skill was a gift, and still gives back what it costs. Whoever holds one keeps it from the others.
+  // The first bonus skill was free, but forgetting it gives its price back. No two heroes can hold the same one.
   Spell& heal = skill("heal");
   heal.owned = true;
   const int others = Spells::countBonusSkills(duzeror);
@@ -359,7 +359,7 @@ TEST_F(Menus, TheWholeBestiaryCanBeRead) {
     press("goalsSelect.p1");
     EXPECT_EQ(menu().bpage, page);
     stage::Canvas canvas;
-    stage::draw(canvas);  // nobody lacks a picture: that would be logged
+    stage::draw(canvas);  // a missing picture would be logged
     for (int i = page * Foes::PAGE; i < std::min((page + 1) * Foes::PAGE, int(Foes::FOES.size())); ++i) {
       press("content." + std::string(Foes::FOES[std::size_t(i)]->name.text()));
       EXPECT_TRUE(shown("graphic"));
@@ -436,7 +436,7 @@ TEST_F(Menus, NothingIsLostByLeavingHalfWay) {
   EXPECT_EQ(possessions(), before);
 }
 
-// Who presses twice where once is enough gets what he meant, and nothing that came up below the pointer since.
+// A double click acts once, and never on what has just come up under the pointer.
 TEST_F(Menus, ASecondPressHitsNothingNew) {
   begin();
   play("debug equips\ndebug money");
@@ -491,14 +491,14 @@ TEST_F(Menus, ASecondPressHitsNothingNew) {
   play("double slot2\nwait 30");
   EXPECT_FALSE(stage::root().find("question")) << "it was only just written";
 
-  // But whoever wants more of the same gets it.
+  // But where more of the same makes sense, both presses count.
   item("ham").quantity = 3;
   press("items itemsSelect.p1 content.ham");
   play("double p1");
   EXPECT_EQ(item("ham").quantity, 1);
 }
 
-// Whoever opens a page wants to read it: nobody walks on behind it.
+// While a page is open, the hero behind it stops walking.
 TEST_F(Menus, TheWorldWaitsBehindAPage) {
   begin();
   const stage::Point far = menu().maps->toCanvas({75, 380});

@@ -12,7 +12,7 @@
 
 namespace {
 
-// However short a clip tells the way: the blow doesn't wait.
+// However few frames a clip has for the way, the body arrives before the blow.
 TEST(Motions, leadToTheTargetBeforeTheyStrike) {
   for (const Timeline& clip : Clips::all()) {
     if (clip.kind != Timeline::foe && clip.kind != Timeline::hero) continue;

@@ -117,7 +117,7 @@ Json meaning() {
        {"scanned", Json(Foes::scannedFoes)}});
 }
 
-// What the old one tells holds, whatever has come since.
+// `now` has to hold everything that `old` holds; it may hold more.
 void expectWithin(const Json& now, const Json& old, const std::string& way) {
   if (!old.isObject()) {
     EXPECT_EQ(now.write(), old.write()) << way;

@@ -111,7 +111,7 @@ TEST_F(Slots, TellWhatCannotBeDeleted) {
   stage::finishStores();
   const std::string file = stage::storeFolder() + "/VDR4file1.json";
   std::filesystem::rename(file, file + ".aside");
-  std::filesystem::create_directory(file);  // only the folder's owner could take it away
+  std::filesystem::create_directory(file);  // a folder in the place of the save can't be deleted like a file
   play("press slot1.d\nwait 15\npress question.yes\nwait 15");
   EXPECT_EQ(told(), text("save.notDeleted"));
   std::filesystem::remove(file);
@@ -139,7 +139,7 @@ TEST(TwoCopies, LoseNothingOfEachOther) {
   EXPECT_EQ(Options::sound, 20);
   EXPECT_EQ(Options::music, 10);
 
-  // But whoever wants to begin anew does.
+  // But a reset on purpose is kept.
   Medals::resetMedals();
   stage::finishStores();
   Main::start();

@@ -60,7 +60,7 @@ void waitForStores() {
   stage::awaitReplies(5), stage::deliver();
 }
 
-// Somebody has come far.
+// Changes the game into one that has come far.
 void playFor(int evenings) {
   Players::getZari(), Players::getDuzeror(), Players::getZeviz();
   std::swap(Game::party[0], Game::party[2]);
@@ -233,7 +233,7 @@ TEST_F(Save, OwnFaultsArePutRight) {
   const_cast<Json&>(record["misc"]).set(2, 2e9);
   const_cast<Json&>(record["mapData"]).set(0, 77);
   record.set("questNo", "three");
-  // Nowhere near a sword, a hat for a shirt, and no flair at all.
+  // An unknown weapon, a hat in place of the armour, and no flair.
   auto& worn = const_cast<Json&>(record["playerData"].at(0).at(3));
   worn.set(0, 500), worn.set(1, Players::player4->hat->ID), worn.set(3, Json());
   Main::initState();

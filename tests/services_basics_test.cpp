@@ -130,7 +130,7 @@ TEST(Services, AreAnsweredWithinTheProgram) {
   for (int i = 0; i < 40; ++i) stage::tick();
   EXPECT_EQ(log, "/gone=0@1 :443/a%20b?c=1=200fine@1 /late=200@6 /silent=0@31 ");
   EXPECT_EQ(heard, "GET/silent? GET/late? GET/gone? GET/a b?c=1 GET/cancelled? ");
-  // Its neighbours aren't meant.
+  // Other hosts with a similar name aren't answered.
   heard.clear();
   stage::cancelHttp(stage::askHttp({.url = "https://shop.invalidated.invalid/"}, {}));
   EXPECT_EQ(heard, "");
@@ -166,7 +166,7 @@ TEST(Services, AWindowHoldsTheKeys) {
   EXPECT_FALSE(stage::writingAt().empty());
   hit("a");
   EXPECT_EQ(window, "aa");
-  EXPECT_EQ(game, "wa");  // what comes up is everybody's
+  EXPECT_EQ(game, "wa");  // everybody hears when a key is released
   clip.remove();
   hit("b");
   EXPECT_EQ(game, "wabb");

@@ -136,7 +136,7 @@ TEST_F(Overlay, TextsFromOutsideAreOnlyTexts) {
   }
   EXPECT_EQ(opened, std::vector<std::string>{"https://example.com/a"});
   EXPECT_EQ(told, (std::vector<std::string>{"event:agreement.user", "file:///etc/passwd"}));
-  // Nobody fills the screen.
+  // Endless texts are cut to fit the screen.
   std::string endless;
   for (int i = 0; i < 300000; ++i) endless += "史<br>";
   panels().openWindowOfTwoButton(endless, endless, endless, endless, {}, {});
@@ -306,7 +306,7 @@ TEST_F(Overlay, LateRepliesCountOnlyWhileSomebodyWaits) {
   play(
       "open\nwait 160\npress window_button1\nuntil Overlay.panel=blank_panel 200\nwait 100\nexpect "
       "Overlay.panel=blank_panel");
-  // A failure is that of its own try.
+  // A failed request ends only its own try.
   StandIns::next(VERSION, {{.status = 0, .late = 200}, {.silent = true}});
   play("open\nwait 160\npress window_button1\nwait 60\nexpect Overlay.panel=mask_panel");
 }

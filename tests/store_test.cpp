@@ -83,7 +83,7 @@ TEST_F(Store, TellsWhenSavingFailed) {
 
 TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
   setenv("STORE_TEST_FOLDER", folder.c_str(), 1);
-  // What was half written when the game was killed on another evening goes; another copy may be at work on the new one.
+  // Half-written files of an earlier run are deleted, but not new ones: another copy may be writing them.
   put("large.json.AB12CD", "[1, \"aa"), put("large.json.EF34GH", "[1, \"aa");
   files::last_write_time(folder / "large.json.AB12CD", files::file_time_type::clock::now() - std::chrono::hours(2));
   int last = -1;

@@ -71,7 +71,7 @@ save 4)");
   begin();
   EXPECT_EQ(Options::difficulty, Options::EPIC);
   EXPECT_FALSE(Options::showTips);
-  EXPECT_FALSE(Options::keyboard);  // every evening begins with the pointer
+  EXPECT_FALSE(Options::keyboard);  // each start begins with the pointer
   EXPECT_EQ(language(), ENGLISH);
   play(R"(press continue
 wait 14

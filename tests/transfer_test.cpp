@@ -34,7 +34,7 @@ Json playedGame() {
 
 }  // namespace
 
-// Worked out elsewhere, so that both ends can't share a mistake.
+// The expected text was worked out by other means, so that both ends can't share a mistake.
 TEST(TextCipher, IsTheOneThatOtherCopiesRead) {
   const struct {
     unsigned seed;
@@ -99,7 +99,7 @@ TEST(Transfer, OnlyAGoodSaveReplacesTheAutosave) {
   EXPECT_TRUE(Medals::find("overkill")->unlocked);
   SaveData::money = 5;
   SaveData::receiveMessage(SaveData::exportRecord().write());
-  EXPECT_EQ(money(), 4321);  // once an evening
+  EXPECT_EQ(money(), 4321);  // only once in a run
   Links::onFarl = false;
 }
 

@@ -129,7 +129,7 @@ TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
   EXPECT_FALSE(arrives("file2"));
 }
 
-// Whoever keeps the saves elsewhere waits until they are safe, and finds them again on another evening.
+// Without stores of its own, the game waits until the wrapper has kept a save, and finds it at the next start.
 TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
   pilot::Pilot player;
   auto play = [&](const std::string& script) { EXPECT_TRUE(player.run(script)) << script << ": " << player.error; };

@@ -1,8 +1,8 @@
-// build/balance [JOURNEYS] [QUESTS]: the automatic player walks the road of a whole game (tools/road.txt), fighting
-// each battle once, and tells for each place how hard it was. An ordinary fight should take 2 to 5 rounds and cost a
+// build/balance [JOURNEYS] [QUESTS]: the automatic player fights all battles of a whole game (tools/road.txt),
+// each once, and prints how hard each place was. An ordinary fight should take 2 to 5 rounds and cost a
 // fifth to a half of the party's health; src/data/constants.h sets the pace.
 //
-// build/balance --random N [FIRST]: fights N drawn battles and tells which went wrong.
+// build/balance --random N [FIRST]: fights N random battles and prints those that went wrong.
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -30,7 +30,7 @@
 
 namespace {
 
-// The game is one, so each core plays in a process of its own. What `play` writes down in `Result` is handed back.
+// The game's state is global, so each core plays in a process of its own. Returns what `play` writes into `Result`.
 template <class Result, class Play>
 std::vector<Result> onAllCores(Play play) {
   const int cores = int(std::max(1u, std::thread::hardware_concurrency()));
@@ -96,7 +96,7 @@ int fightAtRandom(int count, int first) {
 struct Place {
   std::string name;
   std::vector<std::vector<battles::Wave>> battles;
-  bool catGods = false, arena = false;  // its rules
+  bool catGods = false, arena = false;  // whose special rules hold there
 };
 
 std::vector<Place> readRoad() {
@@ -125,7 +125,7 @@ std::vector<Place> readRoad() {
   return road;
 }
 
-// Bosses are counted apart: they may take as long as they like. One that can be beaten gives the battle its name.
+// A battle's boss or null. Boss battles may take long and are counted apart. One that can be beaten is preferred.
 const FoeKind* bossOf(const std::vector<battles::Wave>& waves) {
   const FoeKind* boss = nullptr;
   for (const battles::Wave& wave : waves)
@@ -163,7 +163,7 @@ void fight(const std::vector<battles::Wave>& waves, Count& count) {
     fallen = int(Battle::players.size()) - Battle::playerCount();
     if (rounds > 80 && Battle::menu && Battle::menu->turnStarted) pilot::command("tactics", Spells::flee);
     else pilot::playBattle();
-    // Without the night that would follow: the journey goes on.
+    // Leaves out the night that follows a defeat: the journey goes on.
     if (Battle::end && Battle::playersDead()) Game::win = false, Game::endBattle();
   }
   for (const Player* hero : Game::party) magic -= hero->maxMP - hero->realMP;
@@ -185,7 +185,7 @@ void walk(int seconds) {
   }
 }
 
-// What chests and shops of a place have for everybody.
+// The party gets what the chests and shops of a place have.
 void findClothes(std::size_t place) {
   for (auto* list : {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS, &Equips::MALE_HATS,
                      &Equips::FEMALE_HATS, &Equips::MALE_ARMOR, &Equips::FEMALE_ARMOR})

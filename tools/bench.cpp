@@ -73,8 +73,7 @@ void frame(benchmark::State& state, double scale) {
 BENCHMARK_CAPTURE(frame, , 1.0)->Name("battle frame")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(frame, , 2.0)->Name("battle frame at twice the size")->Unit(benchmark::kMillisecond);
 
-// Five foes and three heroes full of statuses, all of them just hit by three spells at once, a list open and a foe's
-// numbers shown.
+// Five foes and three heroes with many statuses, just hit by three spells at once; a list and a foe's numbers open.
 void fullest(benchmark::State& state) {
   begin();
   Battle::teardown();
@@ -117,7 +116,7 @@ void fullest(benchmark::State& state) {
 }
 BENCHMARK(fullest)->Name("the fullest battle frame")->Unit(benchmark::kMillisecond);
 
-// The worst that can be: everything is put together anew.
+// The worst case: everything is drawn anew.
 void whole(benchmark::State& state) {
   begin();
   for (int i = 0; i < 60; ++i) tick(), Screen(1000, 560).render(seen(1));
@@ -182,7 +181,7 @@ void slowest(benchmark::State& state) {
         if (frame % 4) continue;
         seen(1);  // draws what is new
         double took = 1;
-        for (int again = 0; again < 6 && took > own.first; ++again) {  // others use the machine, too
+        for (int again = 0; again < 6 && took > own.first; ++again) {  // the best of several: others run, too
           screen.render(before);
           const double begun = busySeconds();
           screen.render(seen(1));
@@ -211,7 +210,7 @@ void headless(benchmark::State& state) {
   pilot::Pilot player;
   player.run("auto on");
   for (auto _ : state) {
-    for (Player* hero : Game::party) hero->setHPMP();  // whoever loses sees the title again
+    for (Player* hero : Game::party) hero->setHPMP();  // a defeat would lead back to the title
     if (Game::mode != Game::BATTLE)
       player.run("battle SlimeGreenBig:20 BatBlood:20 ElementalFire:20 ClayRed:20 | DragonRed:20 WaspRed:20");
     pilot::tick(ticksPerSecond);
@@ -219,7 +218,7 @@ void headless(benchmark::State& state) {
 }
 BENCHMARK(headless)->Name("a second of battle, unseen")->Unit(benchmark::kMillisecond);
 
-// What a worker does before it is seen.
+// What a painter thread does before a figure can be shown.
 void figure(benchmark::State& state) {
   double scale = 0.72;
   for (auto _ : state) anim::Figure::hero("Zari").wear("armour", "armour-m 4").prepare(scale += 1e-4, 1);

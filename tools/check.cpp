@@ -1,6 +1,6 @@
 // Reads all content as the game does and tells every mistake as "file:line: what is wrong"; status 1 if there is any.
-// Whatever one record names in another is looked up here, so that nothing unknown reaches a player.
-// Texts that wait for their translation are only counted, unless --strict is given.
+// Looks up all names by which one record refers to another.
+// Missing translations are only counted, unless --strict is given.
 #include <algorithm>
 #include <iostream>
 #include <set>
@@ -37,7 +37,7 @@ bool isKind(Name clip, Timeline::Kind kind) {
   return found && found->kind == kind;
 }
 
-// What clips and foes have in common.
+// Checks a step that can stand in clips and in foes.
 void checkStep(const Step& step, const Place& at) {
   auto name = step.name.text();
   switch (step.op) {
@@ -91,8 +91,8 @@ void checkClip(const Timeline& clip) {
   for (auto& script : clip.scripts)
     for (auto& step : script) checkStep(step, {clip.file, step.line});
   if (clip.kind == Timeline::part) return;  // they loop
-  // A motion that runs on into the next one would never give the battle back. Heroes stand still, and some motions end
-  // in an action of their owner (eatItem, drain).
+  // A motion must not run on into the next one, or the battle would wait for ever. `stand` (heroes) and an action of
+  // the owner (eatItem, drain) end a motion, too.
   constexpr Op ENDS[] = {Op::k,  Op::ks,   Op::kd,       Op::done, Op::dead, Op::stop, Op::stand,
                          Op::go, Op::park, Op::goaction, Op::pick, Op::init, Op::call};
   for (auto& block : clip.blocks) {
@@ -105,7 +105,7 @@ void checkClip(const Timeline& clip) {
   }
 }
 
-// A hero's body without what it does only for the hero: if:double magic1 else castSpell fi
+// The steps of a hero's body as a dark double plays them: of "if:double magic1 else castSpell fi" only magic1.
 Script forFoes(const Script& steps) {
   Script result;
   std::set<std::size_t> otherwise;  // where the hero's branches begin
@@ -119,13 +119,13 @@ Script forFoes(const Script& steps) {
   }
   return result;
 }
-// What a double simply doesn't do.
+// Actions of a hero's body that doubles ignore.
 bool heroesOnly(Name call) { return call == Name("setEquipGraphics") || call == Name("unloadd2"); }
 
 void checkFoe(const FoeKind& kind) {
   Place at{kind.file, kind.line};
   auto name = kind.name.text();
-  // All are in the bestiary but the Glitch, which should not exist.
+  // All foes have to be in the bestiary, except for the Glitch.
   if (std::find(Foes::FOES.begin(), Foes::FOES.end(), &kind) == Foes::FOES.end() && kind.name != Name("Glitch"))
     at.wrong(name, " is missing in the list BESTIARY in lists.txt");
   if (!kind.clip) return at.wrong(name, " has no body");
@@ -144,7 +144,7 @@ void checkFoe(const FoeKind& kind) {
         if (test.ask.fact == Fact::own) fields.insert(test.ask.name.id());
       if (step.op == Op::call) calls.insert(step.name.id());
     }
-  // The cat gods' riders call what their bodies' foe does.
+  // The riders of the cat gods' machines call actions of the same foe.
   if (std::any_of(clip.scripts.begin(), clip.scripts.end(), [](auto& script) {
         return std::any_of(script.begin(), script.end(), [](auto& s) { return s.op == Op::cat; });
       }))
@@ -171,7 +171,7 @@ void checkFoe(const FoeKind& kind) {
   for (auto* steps : {&kind.begins, &kind.hard, &kind.turn, &kind.victory, &kind.medals, &kind.also}) script(*steps);
   for (auto& outcome : kind.outcomes) {
     script(outcome.before), plays(outcome.motion, kind.line), plays(outcome.then, kind.line);
-    // What the body calls in this motion has to be told.
+    // The foe has to define each action that its body calls in this motion.
     int frame = clip.frame(outcome.motion);
     for (auto& block : clip.blocks)
       for (int i = block.first; frame >= block.first && frame <= block.last && i <= block.last; ++i)
@@ -189,7 +189,7 @@ void checkFoe(const FoeKind& kind) {
   for (auto label : {kind.hitAnim, kind.hit2Anim, kind.dieAnim})
     if (!kind.immortal) plays(Name(label), kind.line);
   if (kind.hit3HP) plays(Name(kind.hit3Anim), kind.line);
-  // Every number that the turn sets r to has to mean something.
+  // Each value that the turn can give r needs an outcome.
   for (auto& step : kind.turn) {
     if (step.op != Op::set || step.id != '=' || step.ask.name != Name("r")) continue;
     auto& value = step.values[0];
@@ -225,7 +225,7 @@ void checkEquip(const Equip& equip, int line) {
     at.wrong(equip.key, " has ", equip.maxLevel(), " levels, but materials for ", equip.materials.size(), " steps");
 }
 
-// Whatever has a name has a picture.
+// Checks that every picture that a record names exists.
 void checkPictures() {
   for (auto* file : {"spells.tsv", "equipment.tsv", "items.tsv", "medals.tsv"})
     for (auto& row : data::Table(file))
@@ -247,14 +247,14 @@ void checkPictures() {
         clip.file == "clips/foes.txt" && !stage::hasContent(file))
       Place{clip.file, clip.line}.wrong("nobody has drawn ", file);
   for (int number = 1; stage::hasContent("figures/pictures/" + std::to_string(number) + ".svg"); ++number)
-    anim::storyPicture(number);  // tells what is missing in it
+    anim::storyPicture(number);  // logs what is missing in it
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
   bool strict = std::any_of(arguments + 1, arguments + count, [](std::string_view a) { return a == "--strict"; });
-  // What the readers only log is a mistake, too.
+  // Whatever the readers log counts as a mistake, too.
   int logged = stage::logCount();
   data::load(), Items::loot("");
   Text::resetText();
@@ -264,14 +264,14 @@ int main(int count, char** arguments) {
   for (auto& [number, screen] : Screens::all()) ScreenCheck{screen};
   for (auto& clip : Clips::all()) checkClip(clip);
   for (auto& kind : Foes::kinds()) checkFoe(kind);
-  // Nobody can have the two mysteries.
+  // The two "mystery" items can't be owned, so they aren't in the list.
   for (auto& row : data::Table("items.tsv"))
     if (auto& all = Items::ALL_ITEMS; !row.key().text.starts_with("mystery") &&
                                       std::find(all.begin(), all.end(), Items::find(row.key())) == all.end())
       row.key().wrong(std::string(row.key().text) + " is missing in the list ALL_ITEMS in lists.txt");
   for (int id = 0; id < Status::COUNT; ++id) Status::getString(Status::Id(id)), Status::getDescription(Status::Id(id));
   checkPictures();
-  // Rows and records count alike; comments stand above the rows.
+  // Table rows and records are in the same order, so each record's line is known.
   auto rows = [](const char* file, auto& records, auto check) {
     data::Table table(file);
     auto* record = records.data();
@@ -280,7 +280,7 @@ int main(int count, char** arguments) {
   rows("spells.tsv", Spells::all(), checkSpell);
   rows("equipment.tsv", Equips::all(), checkEquip);
 
-  std::set<std::string> told;  // a word may be wrong for several readers
+  std::set<std::string> told;  // several readers may tell the same mistake
   for (auto& mistake : data::mistakes())
     if (told.insert(mistake).second) std::cerr << mistake << '\n';
   auto& waiting = data::unfinished();

@@ -1,5 +1,4 @@
-// What whoever draws a screen of the world can get wrong: ways that end at a wall, things that nobody gets to, names
-// that nothing has. For tools/check.cpp.
+// Checks the screens of the world for tools/check.cpp: ways that end at a wall, things out of reach, unknown names.
 #pragma once
 #include <algorithm>
 #include <set>
@@ -32,7 +31,7 @@ class ScreenCheck {
   // Open cells at the edge lead to open ones of the neighbour, and the header says where: "left: 90 row 6".
   void way(const std::string& side) const {
     auto* next = Screens::find(Screens::at(screen.place + stepTo(side)));
-    if (!next && screen.place == Cell{0, 0}) next = &screen;  // the maze: one comes out on the other side
+    if (!next && screen.place == Cell{0, 0}) next = &screen;  // the maze leads back to its other side
     const bool upright = side == LEFT || side == RIGHT;
     const int length = upright ? ROWS : COLUMNS;
     auto edge = [&](const std::string& of, int i) {
@@ -60,10 +59,10 @@ class ScreenCheck {
           .wrong(cells.empty() ? "the layout is closed on that side" : "the layout says \"" + is + "\"");
   }
 
-  // With every tool, key and torch in hand, and all foes beaten, one gets everywhere.
+  // With all tools, keys and torches, and all foes beaten, everything has to be reachable.
   void reach() const {
     static const std::set<std::string_view> lasting{"npc", "shop", "ped", "switch", "torch", "bunny", "animal", "cat"};
-    std::set<Cell> closed;  // what stays where it is
+    std::set<Cell> closed;  // cells that never open
     std::vector<Cell> todo;
     for (auto& thing : screen.things) {
       if (lasting.count(thing.kind) || thing.says("face") || (thing.kind == "chest" && !thing.says("falls")))
@@ -91,7 +90,7 @@ class ScreenCheck {
     }
   }
 
-  // Nobody stands before what one has to find, and prints lie where one can follow them.
+  // People must not hide what has to be found, and a trail must lie on cells that can be walked on.
   void sight() const {
     static const std::set<std::string_view> sought{"torch", "chest", "ped", "switch"};
     for (auto& person : screen.things)
@@ -106,7 +105,7 @@ class ScreenCheck {
       if (!screen.battles.count(foe)) screen.row(0).wrong("no foe " + std::to_string(foe) + " could sleep here");
   }
 
-  // What stands there is known.
+  // Every name in the line of a thing has to exist.
   void names(const MapScreen::Thing& thing) const {
     const std::string key(thing.word(0));
     auto needs = [&](bool there, const std::string& what) {

@@ -1,5 +1,5 @@
-// displays DIRECTORY [LANGUAGE ...]: pictures of all that a battle shows of itself: each number and word, statuses,
-// panels, rewards, the night. For whoever changes their look or a translation.
+// displays DIRECTORY [LANGUAGE ...]: pictures of all that a battle displays: each number and word, statuses, panels,
+// rewards, the night after a defeat. Look at them after a change of their design or translation.
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>

@@ -35,7 +35,7 @@ class EffectSheet {
     Game::foes = &waves;
     Game::startBattle();
     pass(200);
-    Battle::end = true;  // nobody acts but whom we let
+    Battle::end = true;  // stops all turns but those started here
     for (auto& clip : root().children())
       clip->visible = clip.get() == Battle::stage->parent() || clip.get() == Battle::stage.get();
     Battle::menu->visible = false;

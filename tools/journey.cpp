@@ -1,15 +1,15 @@
 // build/journey [--careless PERCENT] [--further] [--film DIR] [--language N] [--thoughts] [--profile DIR] [SEED]:
-// somebody plays the first part of the story, from "New Game" until the Crystal Golem sleeps: one day by pointer, the
-// next by keys, with what a new player knows. Now and then he saves, ends the game, and goes on another day. Tells for
+// plays the first part of the story by itself, from "New Game" until the Crystal Golem sleeps: one day by pointer, the
+// next by keys, with what a new player knows. Now and then it saves, ends the game, and goes on another day. Prints for
 // each stay on a screen the party's levels, its health after the hardest fight, and how long it took. Ends with status
 // 0 only if the Golem sleeps.
 //
-// --careless: in so many of his turns he just hits the first foe. With 50 nobody should lose before the Golem sleeps,
+// --careless: the share of turns that just hit the first foe. With 50 no battle should be lost before the Golem sleeps,
 // and two or three fights in the whole story; with 100 the oak is the end.
-// --further: goes on until the cat gods sleep and the story has ended. Then he quits, saves nothing, and "Continue" has
-// to lead to where he was.
-// --film: takes a picture of all that is new to him.
-// --profile: keeps what he saved, and goes on there the next time.
+// --further: goes on until the cat gods sleep and the story has ended. Then it quits without saving, and "Continue" has
+// to lead back there.
+// --film: takes a picture of all that it sees for the first time.
+// --profile: keeps the saves, and goes on from them the next time.
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -58,7 +58,7 @@ int health() {
   return int(100 * now / full);
 }
 
-// What happened since he came to a screen.
+// Counts what happens on a screen, and prints it as a line.
 class Diary {
  public:
   explicit Diary(pilot::Wanderer& hero) : hero(hero) {}
@@ -69,7 +69,7 @@ class Diary {
     if (what == "says") ++pages;
     if (what == "wins") least = std::min(least, health());
   }
-  // At each change of screen; the last line is that of the screen he leaves.
+  // To be called at each change of screen: prints the line of the one that was left.
   void turn(int now) {
     if (now == screen) return;
     if (screen && (first || finds || hero.fights > fights)) line();
@@ -157,7 +157,7 @@ Ending play(int day) {
   if (!begin(player, day > 1)) return STUCK;
   hero.settle();
   hero.choose(day % 2 ? "mouse" : "keyboard");
-  bool asleep = false;  // the oak; he wakes again when the story begins anew
+  bool asleep = false;  // the oak was beaten; undone when the next round of the story begins
   auto done = [&] {
     if (!Game::maps) return false;
     if (!further) return Events::happened("GOLEM_DEFEATED");
@@ -165,7 +165,7 @@ Ending play(int day) {
   };
   bool ended = false;
   while (!ended) {
-    if (Game::mode == Game::MAIN_MENU) {  // all is lost: from where the game was last saved
+    if (Game::mode == Game::MAIN_MENU) {  // defeated: goes on from the last save
       std::cout << "        beaten" << std::endl;
       hero.remember(notes);
       asleep = false;
@@ -189,7 +189,7 @@ Ending play(int day) {
   return ended ? THE_END : STUCK;
 }
 
-// He quit after the ending without a thought of saving. The tale begins anew from here.
+// After the ending the game was left without saving: "Continue" has to lead back to the same place.
 Ending comeBack(int day) {
   wakeUp(day);
   pilot::Pilot player;
@@ -204,7 +204,7 @@ Ending comeBack(int day) {
   return THE_END;
 }
 
-// Each day is a program of its own: only what was saved is left of the last one.
+// Runs each day in a process of its own: only what was saved is left of the day before.
 int spend(int day, Ending (*doing)(int)) {
   std::cout.flush();
   const pid_t today = fork();

@@ -1,6 +1,6 @@
 // menus DIRECTORY [battle|pages|services] [LANGUAGE ...]: pictures of the battle's menus, of all kinds of tooltips, of
-// every page of the field menu and of all that services say, each language beside the others. For whoever changes their
-// look or a translation.
+// every page of the field menu and of all that services say, in each language. Look at them after a change of their
+// design or translation.
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -85,7 +85,7 @@ void tooltips() {
   stage::root().removeChildren();
 }
 
-// The records that have most to say, as many as the eye can check.
+// The records with the longest texts.
 void records() {
   std::vector<std::pair<Thing, int>> shown;
   auto longest = [&](auto& all, int kind, std::size_t count) {

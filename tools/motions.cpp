@@ -1,6 +1,6 @@
 // motions OUT.png WHO [LABEL ...]: a strip of pictures for each motion of a hero or foe, as a battle shows it. WHO is a
-// hero (Zari), a double of one (DarkZari) or any other kind of foe (BatFluffy). Without labels, all that it has.
-// motions --stage OUT.png ...: the whole stage instead, with whoever is struck.
+// hero (Zari), a double of one (DarkZari) or any other kind of foe (BatFluffy). Without labels: all motions.
+// motions --stage OUT.png ...: the whole stage, with the target.
 #include <algorithm>
 #include <iostream>
 #include <sstream>
@@ -23,8 +23,8 @@ namespace {
 
 using namespace stage;
 
-constexpr int columns = 12;                      // pictures of each motion
-double width = 134, height = 112, scale = 0.72;  // of a picture, which follows who moves
+constexpr int columns = 12;                      // pictures in a strip
+double width = 134, height = 112, scale = 0.72;  // of a picture, which is centred on the moving body
 
 void run(pilot::Pilot& player, const std::string& lines) {
   if (!player.run(lines)) std::cerr << player.error << std::endl, std::exit(1);
@@ -74,7 +74,7 @@ int main(int count, char** words) {
     Battle::selectedTarget = hero ? static_cast<Target*>(Battle::foes[0]) : Battle::players[0];
     Battle::menu->visible = false;
     Canvas before;
-    body()->draw(before);  // it stands there
+    body()->draw(before);  // draw() remembers the place: here, where it starts
     const Name label(labels[row]);
     const FoeKind::Outcome* turn = nullptr;
     if (!hero)
@@ -91,7 +91,7 @@ int main(int count, char** words) {
         tick();
         if (body()) {
           Canvas unseen;
-          body()->draw(unseen);  // it remembers where it was
+          body()->draw(unseen);  // draw() remembers the place: here, on its way
         }
       }
       const TargetMC* seen = body();

@@ -1,5 +1,5 @@
-// For whoever works on the sound effects: sounds OUT.wav [NAME ...] writes the named ones, or all of them, one after
-// the other into a file to listen to, and prints how long and how loud each is.
+// sounds OUT.wav [NAME ...]: writes these sound effects, or all of them, one after the other into a file to listen to,
+// and prints how long and how loud each is.
 #include <algorithm>
 #include <cmath>
 #include <cstdint>

@@ -6,5 +6,5 @@
 
 #include "stage/matrix.h"
 
-// By number, 1 to 5; 0 is unused.
+// Index 1 to 5, in the order above; index 0 is unused.
 const std::array<stage::Point, 6>& figureAnchors(const std::string& clip);

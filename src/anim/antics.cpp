@@ -20,7 +20,7 @@ struct Gag {
 
 namespace {
 
-constexpr int idleLoop = 60;  // after each, a gag may begin
+constexpr int idleLoop = 60;  // ticks; a gag may begin after each loop
 
 std::string unlessDash(const data::Piece& cell) { return cell == "-" ? "" : std::string(cell.text); }
 
@@ -65,8 +65,7 @@ int anyItem() {
 
 }  // namespace
 
-// Each pass of the idle loop breaks into one of two gags, each with a chance of 1 in 200. It goes on until the hero has
-// something better to do.
+// After each idle loop, each of the hero's gags starts with a chance of 1 in 200. It repeats until his motion changes.
 void Antics::wait(const Now& now) {
   if (now.darkDouble || !Options::idlePlayers) return;
   const long tick = stage::ticks();
@@ -84,7 +83,7 @@ void Antics::wait(const Now& now) {
   if (const long pass = (tick - since) / (gag->frames * 2); pass != round) {
     round = pass;
     sign = gag->sign.empty() ? Sign{} : signOf(gag->sign);
-    if (sign.kind == "news") sign.kind = "say";  // tells what he reads
+    if (sign.kind == "news") sign.kind = "say";  // a bubble shows what he reads
   }
   progress = std::fmod(double(tick - since), gag->frames * 2) / (gag->frames * 2);
 }
@@ -99,7 +98,7 @@ const Figure& Antics::dress(const Figure& figure, const Now& now, Pose& pose) {
       face = signOf(reaction->face, 0, now.darkDouble).what;
     changed = true, chosen = -1;
   }
-  // Some signs are chosen by the clip on its way.
+  // For some signs the clip has chosen the frame; 0 picks one at random.
   if (const Reaction* reaction = reactionOf(now.hero, motion); reaction && !reaction->sign.empty()) {
     const std::string& piece = reaction->sign;
     const int frame = piece == "grave2_1552"        ? now.grave

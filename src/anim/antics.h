@@ -1,5 +1,5 @@
-// What heroes do besides fighting: the gags of those who wait, and the faces, bubbles and boards of those who are hit,
-// cheer, cast or fall. They differ each time, and only looks depend on them. The rows stand in figures/gags.tsv and
+// What heroes show besides fighting: gags while they wait; faces, bubbles and boards when they are hit, cheer, cast or
+// fall. All of it is chosen by stage::looks, so the rules don't depend on it. The rows are in figures/gags.tsv and
 // figures/reactions.tsv.
 #pragma once
 #include <array>
@@ -14,16 +14,16 @@ namespace anim {
 class Antics {
  public:
   struct Now {
-    std::string_view hero, motion;  // the label that it plays
-    double progress = 0;            // through it, 0 to 1
+    std::string_view hero, motion;  // `motion`: the label that the clip plays
+    double progress = 0;            // through the motion, 0 to 1
     bool stands = false, darkDouble = false;
-    int grave = 0, bubble = 0, circle = 0;  // what its clip has chosen
-    int item = 0;                           // the icon in its hand
-    bool weary = false;                     // hardly on its feet any more
+    int grave = 0, bubble = 0, circle = 0;  // frames that the clip has chosen for these signs; 0: none
+    int item = 0;                           // number of the icon in the hero's hand; 0: none
+    bool weary = false;                     // low on health
   };
-  // The figure as it looks now: with a face, and something else in its hand than its weapon.
+  // The figure with its present face and, instead of the weapon, whatever it holds. Sets `pose` while a gag plays.
   const Figure& dress(const Figure& figure, const Now& now, Pose& pose);
-  // After new clothes.
+  // Call this when the figure's clothes have changed.
   void undress() { changed = true; }
   void drawBehind(stage::Canvas& canvas) const;
   void drawBeside(stage::Canvas& canvas) const;
@@ -34,10 +34,10 @@ class Antics {
   bool changed = true;
   std::string motion, face, hand, look;
   Sign sign;
-  int chosen = -1;  // the frame that the clip chose for its sign
+  int chosen = -1;  // the frame that `sign` was made for; -1: none yet
   double progress = 0;
   const struct Gag* gag = nullptr;
-  long since = 0, round = -1;  // the tick when the gag began; how often it was played
+  long since = 0, round = -1;  // tick when the gag began; its pass, or without a gag the last idle loop
   std::array<int, 3> thrown{};
 };
 

@@ -7,8 +7,8 @@
 
 namespace {
 
-// What stands there several times is told once: <use href="#boulder" .../>. What a boulder is, the file itself or the
-// theme knows.
+// A thing that occurs several times is written as <use href="#boulder" .../>. Its shape comes from the file itself, or
+// else from the theme.
 void add(svg::Sketch& layer, svg::Sketch& things, std::set<std::string_view>& known, const Theme& theme,
          const svg::Element& shape, const svg::Dress& dress) {
   if (shape.tag == "use") {

@@ -113,14 +113,14 @@ void EffectArt::sound(int frame) const {
     if (sound.frame == frame) stage::playSound(std::string(sound.name));
 }
 
-static double seenAt = 0;  // pixels to a unit; 0 if nobody looks
+static double seenAt = 0;  // pixels per unit of the last canvas drawn on; 0: nothing is shown
 
 void EffectArt::seenOn(const Canvas& canvas) { seenAt = canvas.pixelsPerUnit(); }
 
 void EffectArt::prepare(const EffectScene& scene) const {
   if (seenAt == 0) return;
   stage::drawAhead([this, scene = scene, seenAt = seenAt]() mutable {
-    scene.place = nullptr;  // the stage belongs to the game's own thread
+    scene.place = nullptr;  // it draws clips, which only the main thread may touch
     Canvas nowhere(seenAt);
     for (int frame = 1; frame <= length; frame += 2)
       for (Layer layer : {behind, front, over}) draw(nowhere, frame, scene, layer);

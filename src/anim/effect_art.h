@@ -14,12 +14,13 @@
 
 namespace anim {
 
-// Who stands where, on a stage 700 wide as the caster sees it: he is on the left, whom he strikes on the right.
+// Positions on a stage 700 wide. The caster is always on the left and his target on the right: for a foe's spell both
+// this scene and the drawing are mirrored.
 struct EffectScene {
   struct Body {
     stage::Point foot, middle, head;
-    std::optional<stage::Point> mouth{};  // or hand or barrel: what leaves it begins there
-    Figure figure{}, rider{};             // as it is dressed now, and as large as it stands there
+    std::optional<stage::Point> mouth{};  // or hand or barrel: where breath, shots and spells start
+    Figure figure{}, rider{};             // as dressed now; `scale` is their size on the stage
     double scale = 1;
     std::string hat{};
     double size() const { return foot.y - head.y; }
@@ -27,28 +28,28 @@ struct EffectScene {
   };
   Body target{{560, 290}, {560, 235}, {560, 170}};  // whom the effect aims at
   Body caster{{130, 290}, {130, 235}, {130, 170}};
-  std::vector<Body> foes, friends;            // who lives, as the caster sees them
-  std::array<Figure, 4> heroes;               // dressed as they are, for those who act in an effect
-  int variant = 1;                            // which colours a creature wears, where the rules draw them
+  std::vector<Body> foes, friends;            // the living ones; a foe's foes are the heroes
+  std::array<Figure, 4> heroes;               // as dressed now, for effects in which heroes appear
+  int variant = 1;                            // colours of creatures written as "Slime:own"
   double wounds = 0;                          // how much of his health the caster has lost, 0 to 1
-  std::function<void(stage::Canvas&)> place;  // draws where all this happens, whoever is hidden now; may be missing
-  unsigned seed = 0;                          // no two casts look quite alike
+  std::function<void(stage::Canvas&)> place;  // for `lens`: draws the battle with everybody in it; may be empty
+  unsigned seed = 0;                          // differs from cast to cast
 };
 
 class EffectArt {
  public:
-  // By the name of its clip; null if nothing is told about it.
+  // By the name of its clip; null if effects.txt doesn't have it.
   static const EffectArt* find(std::string_view name);
 
   enum Layer { behind, front, over };  // "front" is where the spell's clip lies; "over" is above everybody
   bool has(Layer layer) const;
   void draw(stage::Canvas& canvas, double frame, const EffectScene& scene, Layer layer) const;
-  // Plays what is to be heard on this frame.
+  // Plays the sounds of this frame.
   void sound(int frame) const;
   int frames() const { return length; }
-  stage::Colour colour() const { return first; }  // the first on its first line
-  // Draws its pictures on a worker thread, before they are needed, as large as those on this canvas; does nothing in
-  // games that nobody sees.
+  stage::Colour colour() const { return first; }  // the first colour on the effect's first line
+  // prepare() draws the pictures ahead on a worker thread, at the scale of the canvas last given to seenOn(). Without
+  // one (a game without a window) it does nothing.
   void prepare(const EffectScene& scene) const;
   static void seenOn(const stage::Canvas& canvas);
 

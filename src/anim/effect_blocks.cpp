@@ -29,7 +29,7 @@ constexpr stage::Box everything{-1500, -600, 3700, 1700};
 double soft(double u) { return u = std::clamp(u, 0.0, 1.0), u * u * (3 - 2 * u); }
 double slowing(double u) { return u = 1 - std::clamp(u, 0.0, 1.0), 1 - u * u * u; }
 double speeding(double u) { return u = std::clamp(u, 0.0, 1.0), u * u; }
-// Shoots a little over the mark, and comes back to it.
+// Overshoots 1 a little, then settles on it.
 double springing(double u) {
   u = std::clamp(u, 0.0, 1.0) - 1;
   return 1 + u * u * (2.9 * u + 1.9);
@@ -39,7 +39,7 @@ Point between(Point a, Point b, double u) { return {between(a.x, b.x, u), betwee
 double sine(double turns) { return std::sin(2 * pi * turns); }
 double cosine(double turns) { return std::cos(2 * pi * turns); }
 
-// The same numbers for the same copy of the same line, frame after frame.
+// Random numbers that stay the same from frame to frame for each copy of a line.
 class Dice {
  public:
   Dice(unsigned seed, int copy) : state(seed * 2654435761u ^ (unsigned(copy) + 1) * 40503u * 2246822519u) {
@@ -63,7 +63,7 @@ struct Source {
   bool icon = false;
 };
 
-// From effects/*.svg, else one of the icons'; those that bear a colour's name are called "icon-leaf".
+// A shape of effects/*.svg, else one of icons/shapes.svg. Icons that are named like a colour are written "icon-leaf".
 const Source* sourceOf(std::string_view name) {
   if (name.starts_with("icon-")) name.remove_prefix(5);
   static const auto* all = [] {
@@ -102,7 +102,7 @@ std::string paint(const Source& source, const std::vector<std::string>& colours)
   sketch.write(source.icon ? " transform=\"translate(-25 -25)\">" : ">");
   sketch.add(*source.shape, dress);
   sketch.write("</g>");
-  return sketch.text(std::string((*source.shape)["data-view"]));  // whole pictures have an edge
+  return sketch.text(std::string((*source.shape)["data-view"]));  // pictures for `scenery` have a fixed edge
 }
 
 }  // namespace
@@ -139,7 +139,7 @@ const EffectShape* effectShape(std::string_view name, std::vector<std::string> c
 
 bool hasEffectShape(std::string_view name) { return !drawingsOf(name).empty(); }
 
-// Helpers and foes stand in different folders.
+// Creatures that only spells show lie in a folder of their own.
 Figure effectFigure(const std::string& who, int variant) {
   return stage::hasContent("figures/summons/" + who + ".svg") ? Figure::summon(who, variant)
                                                               : Figure::foe(who, variant);
@@ -147,12 +147,12 @@ Figure effectFigure(const std::string& who, int variant) {
 
 namespace {
 
-// A brush that knows how to move things.
+// EffectBrush with what the blocks share: motion, fading, scattering.
 struct Brush : EffectBrush {
   explicit Brush(const EffectBrush& brush) : EffectBrush(brush) {}
 
   double u() const { return frame / length; }
-  // Where it is now, if it comes from somewhere else.
+  // The present place of a thing that moves (from= or to=).
   Point here() const {
     if (line.goal) return between(at, *line.goal, speeding(u()));
     if (!line.starts) return at;
@@ -184,12 +184,13 @@ struct Brush : EffectBrush {
     canvas.image(canvas.bitmap(shape.drawing(drawing), fine * canvas.pixelsPerUnit()), place,
                  {float(std::min(1.0, alpha))}, shape.light || line.add ? Blend::add : Blend::normal, true);
   }
-  // Somewhere round the place.
+  // A random point of the ellipse wide= by high= round the place.
   Point spread(Dice& dice) const {
     double a = dice.part(), r = std::sqrt(dice.part());
     return {at.x + cosine(a) * r * line.wide * size / 2, at.y + sine(a) * r * line.high * size / 2};
   }
-  // Calls with each copy's number, its frame and how long it lasts. They come one after the other while the line lasts.
+  // Calls draw(copy, frame, length) for each copy that is visible now. The n= copies start one after the other while
+  // the line lasts.
   template <class Draw>
   void stream(double last, Draw&& draw) const {
     last = std::min(line.last ? line.last : last, length);
@@ -199,7 +200,7 @@ struct Brush : EffectBrush {
       if (now >= 0 && now < last) draw(i, now, last);
     }
   }
-  // The same with all at once, or `gap` frames apart, until the line ends.
+  // The same for copies that start `gap` frames apart and stay until the line ends.
   template <class Draw>
   void row(Draw&& draw) const {
     int n = std::max(1, int(line.n));
@@ -251,7 +252,7 @@ void fly(Brush& b) {
       Point p = place(then), next = place(then + 0.02);
       double way = std::atan2(next.y - p.y, next.x - p.x) * 180 / pi;
       double s = b.size * between(l.size, l.sizeTo, u), wide = s;
-      if (!l.starts && !l.back && !l.turns) {  // it doesn't reach back behind the hand that it leaves
+      if (!l.starts && !l.back && !l.turns) {  // the tail doesn't reach back behind the hand
         constexpr double tail = 90;
         wide *= std::min(1.0, std::hypot(p.x - from.x, p.y - from.y) / (tail * s));
       }
@@ -304,7 +305,7 @@ void grow(Brush& b) {
   b.row([&](int i, double now, double length) {
     Dice dice = b.dice(i);
     double place = n > 1 ? (i + 0.5) / n * 2 - 1 : 0;
-    if (n > 2) place = ((i * 2 % n) + 0.5) / n * 2 - 1;  // not in a row
+    if (n > 2) place = ((i * 2 % n) + 0.5) / n * 2 - 1;  // not from left to right in turn
     double s = b.grown() * (n > 1 ? dice.from(0.82, 1.12) : 1), up = springing((now + 1) / 5);
     double sunk = std::clamp((length - now) / 6, 0.0, 1.0);
     Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + dice.either() * l.high * b.size / 2};
@@ -472,7 +473,7 @@ void scenery(Brush& b) {
         int(b.frame / 4));
 }
 
-// The place itself and all who stand in it, as a camera sees them from afar; it never looks beyond the picture's edge.
+// The battle itself with everybody in it, enlarged as by a camera. The view never leaves the picture.
 void lens(Brush& b) {
   constexpr stage::Box seen{-150, -30, stage::canvasWidth, stage::canvasHeight};
   const double s = std::max(1.0, between(b.line.size, b.line.sizeTo, soft(b.u())));
@@ -482,7 +483,7 @@ void lens(Brush& b) {
                y = std::clamp(b.at.y, middle.y - high * (1 - 1 / s), middle.y + high * (1 - 1 / s));
   b.canvas.push(Matrix::at(middle.x - x * s, middle.y - y * s, s, s));
   if (b.scene.place) b.scene.place(b.canvas);
-  else  // ahead of time: only what takes long
+  else  // called by prepare(): draw only what takes long
     for (auto* all : {&b.scene.foes, &b.scene.friends})
       for (auto& one : *all) {
         b.canvas.push(Matrix::at(one.foot.x, one.foot.y, one.scale, one.scale));
@@ -675,7 +676,7 @@ void aura(Brush& b) {
   }
 }
 
-// Turns about its own middle, wherever it sat on the head.
+// Centred on the origin, so that the hat turns about its own middle.
 void drawHat(Canvas& canvas, const std::string& look) {
   if (look.empty()) return;
   const stage::Picture hat = pieceAlone(look);

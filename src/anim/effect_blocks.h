@@ -12,8 +12,8 @@ namespace anim {
 
 // A shape in its colours, perhaps in several drawings that take turns.
 struct EffectShape {
-  bool light = false;  // added to what lies below
-  double most = 2;     // the finest drawing that is worth it
+  bool light = false;  // blended by addition
+  double most = 2;     // the largest scale at which it is drawn: soft light needs no more
   double rim = 0;      // how wide it breaks the ground, in its own units
   stage::Picture drawing(int number) const;
 
@@ -29,7 +29,7 @@ bool hasEffectShape(std::string_view name);
 
 struct EffectPlace {
   enum Kind : std::uint8_t { target, foot, head, caster, hand, foes, friends, side, party, stage, spot } kind = target;
-  stage::Point by;  // added
+  stage::Point by;  // offset from there
 };
 
 struct EffectBrush;
@@ -37,10 +37,10 @@ struct EffectBrush;
 struct EffectBlock {
   std::string_view name;
   void (*draw)(EffectBrush&);
-  std::string_view shape;  // if none is named
+  std::string_view shape;  // unless the line names one
   double n, wide, high;
   bool feet = false;  // stands on the ground
-  // Pictures, darkness and flashes cover everything, once; creatures keep their own size.
+  // `dark` and `flash` fill the whole canvas, once; `scenery`, `lens` and `body` aren't fitted to the target's size.
   enum Kind : std::uint8_t { thing, scenery, lens, dark, flash, body } kind = thing;
 };
 
@@ -51,24 +51,24 @@ struct EffectArt::Line {
   unsigned seed = 0;
 
   const EffectShape *shape = nullptr, *spark = nullptr;
-  stage::Colour colour;  // of what has no shape
+  stage::Colour colour;  // for blocks without a shape, and to dye a `body`
   EffectPlace at, start;
-  bool starts = false;               // `from` is given
-  std::optional<stage::Point> goal;  // a spot to which all of them go
+  bool starts = false;               // the line has from=, kept in `start`
+  std::optional<stage::Point> goal;  // to=: a spot of the stage where all copies go
   bool feet = false;                 // it stands on the ground
 
-  // As effects.txt explains them.
+  // The words of a line, explained at the top of effects.txt.
   double size = 1, sizeTo = 1, turn = 0, turnTo = 0, alpha = 1, alphaTo = 1;
   double n = 1, wide = 0, high = 0, last = 0, gap = 2, far = 0, in = 0, out = 0, lean = 0;
   bool turns = false, add = false, flip = false, still = false, aim = false, splash = false, back = false, flat = false,
        bob = false, beat = false, wounds = false;
 
-  // Of a creature.
+  // For the block `body` alone.
   enum Who : std::uint8_t { figureItself, caster, them, hat } who = figureItself;
   bool stiff = false;
-  double dye = 0;  // how much of the line's colour
+  double dye = 0;  // share of `colour`
   Figure figure;
-  std::string creature;  // whose variant the rules draw
+  std::string creature;  // written as "Slime:own": it takes the scene's variant
   int hero = 0;
   std::string pose, slot, holds;
 };
@@ -83,10 +83,10 @@ struct EffectBrush {
   const EffectScene& scene;
   double length;                           // of the line, in frames
   double frame = 0;                        // since it began
-  stage::Point at{};                       // where
-  double size = 1;                         // fits whoever is struck
-  int copy = 0;                            // on how many others before
-  const EffectScene::Body* who = nullptr;  // the one it is drawn on
+  stage::Point at{};                       // on the stage, with the line's offset
+  double size = 1;                         // scale that fits the target
+  int copy = 0;                            // its index, where a line is drawn on several bodies
+  const EffectScene::Body* who = nullptr;  // the body it is drawn on; null for a spot of the stage
 };
 
 }  // namespace anim

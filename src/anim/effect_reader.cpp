@@ -16,13 +16,13 @@ namespace anim {
 using Line = EffectArt::Line;
 using Place = EffectPlace;
 
-// What a line says, before it is known what it means for the effect.
+// A parsed line, before the settings of the piece that contains it are applied.
 struct EffectReader::Told {
   Line line;
   std::string_view shape;
   std::vector<std::string> colours;
   std::optional<Place> at;
-  double from = 0, to = -1;  // frames; -1: only one, or as long as a piece takes
+  double from = 0, to = -1;  // frames; `to` -1: a block lasts one frame, a piece its own length
 };
 
 namespace {
@@ -84,7 +84,7 @@ std::pair<double, double> range(const data::Piece& text) {
 
 bool isColour(std::string_view word) { return svg::colour(word) != word || word.starts_with('#'); }
 
-// "Dragon:4"; "Slime:own" wears what the rules have drawn.
+// "Dragon:4": in these colours. "Slime:own": in those that the rules draw.
 void figure(Line& line, const data::Piece& word) {
   auto [name, variant] = word.cut(':');
   constexpr std::pair<std::string_view, Line::Who> others[] = {
@@ -182,7 +182,7 @@ void EffectReader::addSound(EffectArt& art, const data::Line& text, const std::v
     art.sounds.push_back({int(std::lround(use.from + frame.number() * use.stretch)), sound});
   static const auto known = [] {
     std::set<std::string, std::less<>> names(stage::soundNames().begin(), stage::soundNames().end());
-    names.insert({"11", "12"});  // one of the strikes, as chance has it
+    names.insert({"11", "12"});  // stage::playSound() picks a strike at random for these
     return names;
   }();
   if (!known.contains(sound)) text.wrong("no sound is called " + std::string(sound));
@@ -190,7 +190,7 @@ void EffectReader::addSound(EffectArt& art, const data::Line& text, const std::v
 
 void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& told, const Use& use) {
   const auto& [line, shape, colours, at, from, to] = told;
-  const bool whole = to < 0;  // it takes as long as it does by itself
+  const bool whole = to < 0;  // no last frame is given: it keeps its own length
   Use next;
   next.stretch = use.stretch * (whole ? 1 : (to - from + 1) / std::max(1, piece.length));
   next.from = use.from + (from - (whole ? 1 : 0)) * use.stretch - (whole ? 0 : next.stretch);
@@ -209,7 +209,7 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
   const double to = told.to < 0 ? told.from : told.to;
   line.from = use.from + told.from * use.stretch, line.to = use.from + (to + 1) * use.stretch;
   if (!use.deep && line.to > use.last + 1) text.wrong("its clip ends on frame " + std::to_string(use.last));
-  line.to = std::min(line.to, use.last + 1.0);  // what is left of a piece dies down sooner
+  line.to = std::min(line.to, use.last + 1.0);  // a piece is cut off where the clip ends
   if (line.from >= line.to) return;
   line.size *= use.size, line.sizeTo *= use.size, line.alpha *= use.alpha, line.alphaTo *= use.alpha;
   if (block.kind != EffectBlock::body) line.wide *= use.size, line.high *= use.size;
@@ -231,7 +231,7 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
   art.lines.push_back(std::move(line));
 }
 
-// Light is seen best where it is a little dark: all but those that make their own light or dark.
+// Adds a slight darkness behind the effect, so that its light stands out, unless it has a `dark` of its own.
 void EffectReader::dim(EffectArt& art) {
   if (std::any_of(art.lines.begin(), art.lines.end(), [](auto& line) { return line.block->kind == EffectBlock::dark; }))
     return;

@@ -1,5 +1,5 @@
-// Reads content/effects.txt, which explains its own words at the top. A piece is written like an effect, under a small
-// initial, and can be used in others as if it were a block. Its colours 1 to 4 are those that it is used with.
+// Reads content/effects.txt, which explains its words at the top. A piece is an effect whose name begins with a small
+// letter. Other effects use it like a block, and give it its colours 1 to 4.
 #pragma once
 #include <map>
 #include <optional>
@@ -29,7 +29,7 @@ struct EffectReader {
     std::vector<std::string> colours;
     std::optional<EffectPlace> at;
     bool behind = false, over = false, add = false;
-    int deep = 0, last = 1 << 20;  // the last frame of the clip
+    int deep = 0, last = 1 << 20;  // nesting depth; the clip's last frame
   };
   struct Told;
   void read(EffectArt& art, const data::Line& text, const Use& use);

@@ -14,7 +14,7 @@ namespace anim {
 using stage::Matrix;
 using stage::Point;
 
-// Parts are drawn a little larger than seen, since hardly one ever stands still on whole pixels: so lines stay crisp.
+// Parts are drawn larger than they are shown: their lines stay crisp while they move between whole pixels.
 static constexpr double fineness = 1.4;
 
 std::string Figure::Looks::key() const {
@@ -44,7 +44,7 @@ const Figure::Body& Figure::body() const {
 
 Figure Figure::foe(const std::string& name, int variant) {
   if (Heroes::numberOf(name)) return Figure::hero(name, true);
-  // Without their machines the cat gods have no body but the one that rides.
+  // Without their machines the cat gods are drawn as their rider alone.
   if (name == "GodA" || name == "GodB") return foe("catgodnaked_1150", variant);
   Figure figure;
   figure.looks.file = "foes/" + name, figure.looks.variant = variant;

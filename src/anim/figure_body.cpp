@@ -29,7 +29,7 @@ Moment Figure::Body::moment(const Pose& pose) const {
   return pose.part > 0 ? mixed(now, alone(pose.next, pose.nextAt), pose.part) : now;
 }
 
-// They die down while a pose begins, and come back if it ends as it began.
+// Idle motions fade out while a pose begins and back in while it ends, if its first and last rows are at rest.
 double Figure::Body::idling(const Pose& pose) const {
   auto alone = [&](std::string_view name, double at) {
     const auto* all = rows(name);
@@ -88,7 +88,7 @@ const std::vector<std::string> calm{"eyes-open", "brows-calm", "mouth-smile"};
 
 bool isNumber(const std::string& look) { return !look.empty() && std::isdigit(static_cast<unsigned char>(look[0])); }
 
-// The shapes of a mood; where its row says nothing, the own ones stay.
+// The shapes of a mood; "-" in its row keeps the figure's own.
 std::string faceOf(const std::string& mood, const std::vector<std::string>& own) {
   auto row = moods().find(std::to_string(std::atoi(mood.c_str())));
   if (row == moods().end()) return {};
@@ -191,7 +191,7 @@ class Figure::Builder {
     for (auto& [name, look] : worn) {
       if (look.empty() || look == "-") continue;
       if (look.starts_with("flair")) ++flairs;
-      // "flair2" says itself where it belongs.
+      // "flair2" names its place; otherwise flairs take the places in order.
       wardrobe.putOn(
           look, name.starts_with("flair") && name.size() > 5 ? name : "flair" + std::to_string(std::max(1, flairs)));
     }
@@ -211,10 +211,10 @@ class Figure::Builder {
         body->anchors[std::string(child["id"])] = {child.number("cx"), child.number("cy")};
   }
 
-  // One for each part that moves by itself; the others go with what they sit on.
+  // The joint of a part. A part that has no motion of its own shares the joint it sits on.
   int joint(std::string_view name) {
     if (auto known = jointOf.find(name); known != jointOf.end()) return known->second;
-    jointOf[name] = Joint::figure;  // in case that parts sit on each other
+    jointOf[name] = Joint::figure;  // ends the recursion if parts sit on each other
     const auto found = groups.find(name);
     if (found == groups.end()) return Joint::figure;
     const Element& group = *found->second;
@@ -239,7 +239,7 @@ class Figure::Builder {
     return jointOf[name] = int(body->joints.size()) - 1;
   }
 
-  // A mood that is worn stays on whatever the pose.
+  // Whether a worn mood replaces this part of the face; it then stays the same in every pose.
   bool moody(std::string_view part) const {
     auto eyes = groups.find(part);
     return ownFace && eyes != groups.end() && (*eyes->second)["data-on"] == "head" &&
@@ -307,7 +307,7 @@ class Figure::Builder {
       sketch.emplace();
       part = {at, seenWith, {}, {}, shadow};
     }
-    // It stands where the rig says, with the strokes of its own drawing.
+    // The transform is the rig's, all other attributes come from the figure's own drawing.
     sketch->write("<g transform=\"" + std::string(group["transform"]) + "\">");
     if (!filled) {
       sketch->add(art, dress, "transform=\"translate(0)\"");
@@ -331,7 +331,7 @@ class Figure::Builder {
   }
 
   const Looks& looks;
-  const Element &rig, &root;  // how it is put together, and its own drawing
+  const Element &rig, &root;  // the drawing with the joints, and the figure's own; one file except on the map
   const std::string view;
   const bool onMap;
   const std::shared_ptr<Body> body = std::make_shared<Body>();
@@ -340,7 +340,7 @@ class Figure::Builder {
   std::vector<std::pair<std::string, std::string>> worn;
   Wearer wearer;
   Wardrobe wardrobe{wearer};
-  bool sleepless = false;  // as everybody but the robots, for ten nights
+  bool sleepless = false;  // everybody but robots has bags under the eyes
   bool ownFace = false, holds = false;
   double skull = 1;
 

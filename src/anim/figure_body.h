@@ -20,9 +20,9 @@ struct Figure::Joint {
   stage::Point pivot;
   Idle idle;
   double wind = 0, blow = 0;  // degrees at the wind-up and at the blow
-  double step = 0, lift = 0;  // in a step
-  double raised = 0;          // an arm that holds something
-  double wide = 1, tall = 1;  // a head that doesn't grow with the body
+  double step = 0, lift = 0;  // degrees and height in a step
+  double raised = 0;          // degrees, for an arm that holds something
+  double wide = 1, tall = 1;  // keeps a head from growing with the body
 };
 
 struct Figure::Body {
@@ -37,10 +37,10 @@ struct Figure::Body {
   std::vector<Part> parts;  // from back to front
   std::map<std::string, stage::Point, std::less<>> anchors{
       {"point1", {0, 0}}, {"point2", {0, -50}}, {"point3", {0, -60}}, {"point4", {0, -110}}};
-  std::map<std::string, std::string, std::less<>> ownPoses;  // a slime hops instead of lunging
+  std::map<std::string, std::string, std::less<>> ownPoses;  // by pose: what this body does instead (a slime hops)
   double facing = -1, wide = 1, tall = 1, mirrored = 1;
   bool burrows = false, sprouts = false;
-  stage::Point ahead;        // where a step forward leads
+  stage::Point ahead;        // the direction of a step forward
   int head = Joint::figure;  // the joint that it sits on
   bool found = false;
   mutable std::once_flag measured;

@@ -83,7 +83,7 @@ svg::Sketch drawing(const data::Table::Row& row, bool alone) {
     addIconTones(dress.colours, char('a' + i), colour.empty() ? "steel" : colour);
   }
   svg::Sketch sketch;
-  std::vector<std::unique_ptr<Wardrobe>> wardrobes;  // their colours are needed until the end
+  std::vector<std::unique_ptr<Wardrobe>> wardrobes;  // kept until the end: the sketch tells dresses by address
   auto layers = row.at(2).words();
   bool tile = std::any_of(layers.begin(), layers.end(), [&](auto& layer) { return layer == "tile" && !alone; });
   bool numbered = !row.key().empty() && row.key().text[0] >= '0' && row.key().text[0] <= '9';
@@ -166,7 +166,7 @@ void drawChip(stage::Canvas& canvas, std::string_view name, Change change, const
                                                    : rgb(0x2b2a4c);
   canvas.fill({0, 0, 22, 22}, rgb(0x1c1a38), 5);
   canvas.fill({1.5, 1.5, 19, 19}, ground, 3.8);
-  const bool twoDigits = change != Change::none && !number.empty();  // they stand below the sign
+  const bool twoDigits = change != Change::none && !number.empty();  // then the number has a line of its own
   if (twoDigits) {
     canvas.picture(mark(name), stage::Matrix::at(3.5, 0.2, 0.3, 0.3));
     canvas.fill({1, 13.5, 20, 7.5}, rgb(0x1c1a38), 3);

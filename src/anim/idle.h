@@ -1,5 +1,5 @@
-// How things move while nothing happens: they breathe, sway, hover, blink. Drawings say it themselves, as
-// data-move="sway 4 60 10": how much, how many frames a round takes, and where in it the thing begins.
+// Idle motions: breathing, swaying, hovering, blinking. A drawing sets them with data-move="sway 4 60 10": strength,
+// frames per cycle, and the frame of the cycle at which it begins.
 #pragma once
 #include <string_view>
 
@@ -10,7 +10,7 @@ namespace anim {
 struct Idle {
   enum Kind : std::uint8_t { none, breathe, squash, turn, hover, blink, spin } kind = none;
   double much = 0, period = 1, phase = 0;
-  // `share`: a part of the motion, while it begins or dies down.
+  // `share`: less than 1 while the motion fades in or out.
   stage::Matrix at(double frame, stage::Point pivot, double share = 1) const;
 };
 Idle idleOf(std::string_view text);

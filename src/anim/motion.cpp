@@ -21,7 +21,7 @@ std::string_view labelAt(const Timeline& timeline, const Timeline::Block& block,
   return best;
 }
 
-// What plays one pose from beginning to end.
+// The pose that a label plays from beginning to end; empty if it has none.
 std::string_view wholePose(std::string_view label) {
   if (label == "hit" || label == "freeze") return "hurt";
   if (label == "hit2" || label == "hit3" || label == "hit4") return "hurt2";
@@ -47,8 +47,7 @@ void Motion::through(std::string_view pose) {
   key(last, pose, 1);
 }
 
-// It staggers, comes down as the ground shakes for the last time, and lies before its clip leaves it there or takes it
-// away.
+// The figure staggers, hits the ground on the clip's last shake (else halfway), and lies still before the clip ends.
 void Motion::fall(const Timeline& timeline) {
   constexpr std::string_view pose = "fall";
   constexpr int falls = 14, settles = 24;
@@ -89,7 +88,7 @@ Motion::Stomp Motion::stomp(int frame) const {
   return now;
 }
 
-// Does an entrance follow?
+// Whether the clip goes on with "intro", so that the figure enters anew.
 bool Motion::comesAnew(const Timeline& timeline) const {
   static const Name entrance("intro");
   return endsWith(timeline, [](const Step& step) { return step.op == Op::go && step.name == entrance; });
@@ -100,8 +99,8 @@ bool Motion::endsWith(const Timeline& timeline, bool (*what)(const Step&)) const
   return script && std::any_of(script->begin(), script->end(), what);
 }
 
-// A clip may tell a long way in a step or two. Then it is seen as a leap that ends before the blow lands. The ground
-// shakes as somebody heavy takes off.
+// A way that takes the clip fewer than five frames is shown as a leap. It ends before the blow lands, and starts on the
+// shake with which a heavy figure takes off.
 void Motion::stretchLeaps(const std::vector<int>& blows, const std::vector<int>& shakes) {
   constexpr int flies = 9;
   int before = first;  // the earliest frame on which it can set out
@@ -150,7 +149,7 @@ double Motion::leaving(int frame) const {
   return std::clamp(double(frame - outFrom) / std::max(1, last - 1 - outFrom), 0.0, 1.0);
 }
 
-// Blows are struck, thrown, shot or cast; some run to whom they hit, and home again.
+// Works out an attack: struck, thrown, shot or cast, with the way to the target and back if the clip runs.
 void Motion::fight(const Timeline& timeline, bool hero) {
   kind = MOVE;
   std::vector<int> shots, shakes;
@@ -177,8 +176,8 @@ void Motion::fight(const Timeline& timeline, bool hero) {
       effect = true, spell = spell || !hero || !starts(label, "shoot");
     }
   }
-  std::vector<int> blows = shots.empty() ? struck : shots;  // the arrow leaves the bow before it lands
-  // Who carries a bow or a gun doesn't bump into anybody with it.
+  std::vector<int> blows = shots.empty() ? struck : shots;  // for arrows the release counts, not the hit
+  // Vuza and Zeviz run up to the target like the others, but shoot there instead of striking.
   aims = label == "attack" && !ways.empty() && (timeline.name == Name("Vuza") || timeline.name == Name("Zeviz"));
   const std::string_view pose = throws                                            ? "throw"
                                 : aims                                            ? "shoot"
@@ -201,12 +200,12 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     outFrom = blows.back();
     while (!ways.empty() && ways.back().back) ways.pop_back();
   }
-  if (ways.empty() && shots.empty() && pose != "cast" && !throws && !effect) {  // something has to fly there
+  if (ways.empty() && shots.empty() && pose != "cast" && !throws && !effect) {  // a missile has to fly: strike earlier
     for (int& blow : blows)
       if (!stamps(timeline, blow)) blow = std::max(first, blow - flight);
   }
   if (pose == "cast" || shoots) casts = blows.front();
-  if (aims) {  // time to draw, and for an arrow to fly
+  if (aims) {  // arrive in time to take aim; an arrow also needs two frames to fly
     if (timeline.name == Name("Vuza"))
       for (int& blow : blows) blow -= 2;
     const int sooner = std::max(0, ways.front().last - (blows.front() - 5));
@@ -216,12 +215,12 @@ void Motion::fight(const Timeline& timeline, bool hero) {
   perform(blows, pose);
 }
 
-// The ways and the blows, in the order in which they come.
+// Sets the keys of all ways and blows, in their order.
 void Motion::perform(const std::vector<int>& blows, std::string_view pose) {
   const double ready = pose == "cast" ? 0.25 : pose == "shoot" ? 0.3 : pose == "throw" ? 0.32 : 0.28;
   const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
   std::size_t way = 0;
-  int done = first - 1;  // the frame up to which everything is told
+  int done = first - 1;  // keys are set up to this frame
   bool began = false;
   key(first, "", 0);
   auto go = [&](int until) {
@@ -313,7 +312,7 @@ const Motion& Motion::of(const Timeline& timeline, int frame) {
     motion.kind = ENTER;
     motion.seenFrom = std::max(block->first, timeline.frame("intro"));
     if (motion.seenFrom > block->last) motion.seenFrom = block->first;
-    for (int at = block->first; at <= block->last; ++at)  // a draw decides when it sets out
+    for (int at = block->first; at <= block->last; ++at)  // Op::rnd skips a part of the wait before it
       if (const Script* script = timeline.at(at); script && script->front().op == Op::rnd)
         motion.seenFrom = std::max(motion.seenFrom, at + int(script->front().values[0].terms[0].number));
     motion.listen(timeline, motion.seenFrom);

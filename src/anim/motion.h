@@ -12,53 +12,52 @@ namespace anim {
 class Motion {
  public:
   enum Kind { STAND, MOVE, ENTER, LEAVE, JUMP, DRAGGED, FALL };
-  // That of the block which a clip is in at this frame. Kept for good.
+  // The motion of the block that holds this frame. Worked out once, then cached.
   static const Motion& of(const Timeline& timeline, int frame);
 
   Kind kind = STAND;
   std::string_view label;
   int first = 0, last = 0;
-  int seenFrom = 0;  // ENTER: nobody is there before
-  int lies = 0;      // FALL: asleep from then on
-  // Some motions end beyond the stage, and an entrance follows: whoever charged runs on, whoever was hit hard is
-  // thrown off it. Who blows himself up is gone.
+  int seenFrom = 0;  // ENTER: hidden before this frame
+  int lies = 0;      // FALL: asleep from this frame on
+  // How a motion ends outside the stage. A charge runs on past the target, and a hard hit throws the figure off; after
+  // both it enters again. BURST: it blows itself up and is gone.
   enum Exit { NONE, ONWARD, THROWN, BURST } exit = NONE;
   int outFrom = -1;
-  double leaving(int frame) const;                      // how far it is on that way, 0 to 1
-  bool charges = false;                                 // although its clip tells of no run
-  bool aims = false;                                    // at arm's length, with a bow or a gun
-  int casts = -1;                                       // the frame on which a spell or a shot leaves whoever acts
-  bool shoots = false;                                  // with a bow or a gun, from where he stands
-  bool gathers() const { return casts - first >= 10; }  // strength, until then
+  double leaving(int frame) const;                      // progress of that exit, 0 to 1
+  bool charges = false;                                 // runs to the target although the clip has no run
+  bool aims = false;                                    // shoots a bow or a gun right in front of the target
+  int casts = -1;                                       // the frame on which a spell or shot sets out; -1: none
+  bool shoots = false;                                  // a bow or a gun, from its own place
+  bool gathers() const { return casts - first >= 10; }  // whether it gathers strength first
   static constexpr int flight = 4;                      // frames that a shot takes
-  // Whether the ground shakes with the blow on this frame: nothing flies then.
+  // Whether the clip shakes the ground with this blow: then no missile is drawn.
   static bool stamps(const Timeline& timeline, int blow);
   int nextBlow(int frame) const;  // from this frame on; -1 if none comes
   Pose at(int frame) const;
   double progress(int frame) const { return last > first ? double(frame - first) / (last - first) : 0; }
-  // Whether it goes to its target by itself, and where on its way it is then.
+  // Where the figure is on its way to the target and back.
   struct Place {
-    double gone = 0;           // 0 at home, 1 there
+    double gone = 0;           // 0 at home, 1 at the target
     int since = 0, until = 0;  // frames since it set out, and until it is there
     bool back = false, leaps = false;
   };
   bool goes() const { return !ways.empty(); }
-  int steps = 0;  // that it takes there
+  int steps = 0;  // that the clip runs to the target
   Place place(int frame) const;
-  // Somebody heavy comes and leaves step by step, and the ground shakes under each. Between two it stands. As it falls,
-  // the ground shakes once.
+  // The frames on which a heavy figure shakes the ground: with each step as it enters or leaves, and once as it falls.
   std::vector<int> thuds;
   struct Stomp {
-    int done;     // steps
-    double part;  // of the next one
-    int stood;    // frames since the last one
+    int done;     // steps taken
+    double part;  // of the next step, 0 to 1
+    int stood;    // frames since the last step
   };
   Stomp stomp(int frame) const;
-  // How many ticks ago it set out to run, or landed; -1 if it was long ago. Dust rises there.
+  // Frames since the figure set out or arrived, for the dust that rises there; -1 when the dust has settled.
   int sinceStep(int frame) const;
 
  private:
-  // From one to the next the figure goes through the pose, or from one pose into the other.
+  // Between two keys of one pose the figure plays it; between different poses it changes from one into the other.
   struct Key {
     int frame;
     std::string_view pose;
@@ -66,7 +65,7 @@ class Motion {
   };
   struct Way {  // to the target or back home
     int first, last;
-    bool back, leap;  // in one long step
+    bool back, leap;  // `leap`: in one long step
   };
   std::vector<Key> keys;
   std::vector<int> struck;  // the frames on which blows land

@@ -50,7 +50,7 @@ Moment mixed(const Moment& a, const Moment& b, double share) {
           mix(&Moment::arm),  mix(&Moment::glow),    mix(&Moment::leg),  share > 0.5 ? b.face : a.face};
 }
 
-// From 1 to 2 the same with legs exchanged.
+// `at` from 1 to 2 plays the pose again with the legs exchanged.
 Moment momentOf(const std::vector<Moment>& rows, double at) {
   double side = at > 1 ? -1 : 1;
   if (at > 1) at -= 1;

@@ -1,4 +1,4 @@
-// How a figure stands from moment to moment in each pose, as told in figures/poses.tsv.
+// The poses of figures/poses.tsv: each is a list of moments, and a figure is blended from the two nearest.
 #pragma once
 #include <array>
 #include <string>
@@ -15,7 +15,8 @@ struct Moment {  // a row: lengths in percent, angles in degrees
 };
 constexpr Moment resting{0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0};
 
-// Who has no part for taking aim acts instead; who can't close his eyes sleeps as if it hurt.
+// The faces that poses.tsv names. A figure without parts for "aim" shows those for "act"; without closed eyes, it shows
+// "asleep" as "hurt".
 constexpr std::array<std::string_view, 6> faces{"-", "hurt", "shut", "act", "aim", "asleep"};
 
 const std::vector<std::string>& poseNames();

@@ -21,7 +21,7 @@ namespace {
 constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
 constexpr double skyEnds = 290;  // no cloud hangs lower
 
-// Scattered numbers from 0 to 1, always the same ones: looks that need no memory.
+// A fixed pseudo-random number from 0 to 1, so that nothing has to be remembered of each mote.
 double scattered(int which, int seed) {
   double v = std::sin(which * 127.1 + seed * 311.7) * 43758.5453;
   return v - std::floor(v);
@@ -70,7 +70,7 @@ Scenery::Scenery(const std::string& file, double scale) : file(file), scale(scal
 }
 
 std::shared_ptr<const Scenery> Scenery::find(const std::string& file, double scale, bool onlyKnown) {
-  // The last ones are kept: one fights in the same places.
+  // The last three are kept, since battles return to the same places.
   static std::mutex lock;
   static std::deque<std::shared_ptr<const Scenery>> known;
   std::unique_lock guard(lock);

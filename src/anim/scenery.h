@@ -1,7 +1,7 @@
-// A picture that fills the canvas, and the life in it: clouds that drift behind the trees, light that wanders, leaves,
-// snow, embers in the air. So look the places where battles are fought, and the valley behind the title.
+// A picture that fills the canvas, with what moves in it: clouds behind the trees, wandering light, leaves, snow or
+// embers in the air. Battle backgrounds and the valley behind the title are drawn with it.
 //
-// Its parts by name: "sky", "clouds" with "cloud1", "cloud2" ... in it, "land" in front of them, "front"; "moving",
+// Its groups by id: "sky", "clouds" with "cloud1", "cloud2" ... in it, "land" in front of them, "front"; "moving",
 // whose parts have a data-move each (see anim/idle.h); "rays"; and "air", one thing that flies about, with
 // data-air="fall 20" (or rise, float) and how many there are.
 #pragma once
@@ -19,9 +19,9 @@ class Scenery {
   void draw(stage::Canvas& canvas) const;
   void drawStill(stage::Canvas& canvas) const { canvas.image(still); }
 
-  // The scenery of a file of content/ at this scale, painted unless only a known one is wanted.
+  // The scenery of a file of content/ at this scale. With `onlyKnown`, null if it hasn't been painted yet.
   static std::shared_ptr<const Scenery> find(const std::string& file, double scale, bool onlyKnown = false);
-  // Sees that `held` is what this canvas needs. False: it is left to the painters, and comes in a later frame.
+  // Makes `held` the scenery for this canvas. False: it is still being painted on another thread, so leave it out now.
   static bool ready(std::shared_ptr<const Scenery>& held, const std::string& file, stage::Canvas& canvas);
 
  private:

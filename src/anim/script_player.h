@@ -1,5 +1,5 @@
-// Plays the words in which clips and foes are told. Branches and loops are the same for all; what a step does and what
-// a question is answered with is up to whoever plays.
+// Runs the scripts of clips and foes. Branches and loops are handled here; subclasses perform the steps and answer the
+// questions.
 #pragma once
 #include "data/script.h"
 #include "stage/chance.h"
@@ -10,14 +10,14 @@ class ScriptPlayer {
 
  protected:
   void play(const Script& script);
-  // Called by a step: what stands behind it is left out.
+  // Called by a step to skip the rest of the script.
   void leave() { left = true; }
 
   virtual double answer(const Ask& ask) = 0;
   virtual void perform(const Step& step) = 0;
-  // Whom the steps between `each` and `next` are played by.
+  // The players that run the steps between `each` and `next`.
   virtual std::vector<ScriptPlayer*> everybody() { return {}; }
-  // Where draws come from: rules, unless only looks depend on them.
+  // The source of random numbers: stage::rules, or stage::looks where only looks depend on them.
   virtual stage::Chance& chance() { return stage::rules; }
 
   double amount(const Amount& amount) {

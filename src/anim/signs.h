@@ -18,14 +18,14 @@ struct Sign {
   explicit operator bool() const { return !what.empty() && what != "-"; }
 };
 
-// What the piece shows on this frame, or on one drawn from the chance for looks. A dark double may show something else,
-// or nothing.
+// The sign that a row of figures/signs.tsv shows on this frame; 0 picks one at random. A dark double may show another
+// one, or none.
 Sign signOf(std::string_view piece, int frame = 0, bool darkDouble = false);
 void drawSign(stage::Canvas& canvas, const Sign& sign);
 
-// What rises from a sleeper's head, that many ticks after he has dropped off.
+// The letters that rise from a sleeper's head, `since` ticks after he fell asleep.
 void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double size = 1);
-// And how he breathes meanwhile: to be drawn within this.
+// A sleeper's breathing: draw the figure within this matrix.
 stage::Matrix breath(double now);
 
 }  // namespace anim

@@ -21,7 +21,7 @@ struct Gap {
     if (begin == tag.npos) return {};
     return tag.substr(begin + mark.size(), tag.find('"', begin + mark.size()) - begin - mark.size());
   }
-  // "sky 0.4": toward this colour, so far.
+  // data-tint="sky 0.4": a colour, and its share in the mixture.
   std::pair<stage::Colour, double> tint() const {
     auto words = svg::words(get("tint"));
     words.resize(2);
@@ -64,7 +64,7 @@ std::string figureArt(const Gap& gap, const std::string& prefix) {
     const std::size_t comma = std::min(looks.find(',', from), looks.size());
     while (looks[from] == ' ') ++from;
     const std::string look = looks.substr(from, comma - from);
-    // A townsman's new hat takes the place of his own.
+    // Townsfolk wear a look under its kind ("hat"), so that it replaces their own.
     figure.wear(hero ? "look" + std::to_string(++count) : look.substr(0, look.find('-')), look);
     from = comma + 1;
   }

@@ -110,7 +110,7 @@ std::string hex(Hsv c) {
   return out;
 }
 
-// Light leans to yellow, dark to violet.
+// The four tones of a base colour, from light to outline: light ones lean to yellow, dark ones to violet.
 std::array<std::string, 4> tones(std::string_view base) {
   auto [h, s, v] = hsvOf(parsed(base));
   if (s < 0.05) h = 0.62;  // greys and white shade to blue
@@ -272,7 +272,7 @@ void Sketch::add(const Element& shape, const Dress& dress, const std::string& at
   body += "</" + std::string(shape.tag) + '>';
 }
 
-// The tag without its end, classes turned into what they stand for.
+// Writes the opening tag without its ">"; classes are replaced by the attributes that they stand for.
 void Sketch::tag(const Element& shape, const Dress& dress, const std::string& attributes, Ink& ink, std::string& out) {
   std::vector<std::pair<std::string_view, std::string_view>> all;
   auto set = [&](std::string_view name, std::string_view value) {
@@ -304,7 +304,8 @@ void Sketch::tag(const Element& shape, const Dress& dress, const std::string& at
   if (!attributes.empty()) out += ' ' + attributes;
   for (auto& [name, value] : all) {
     out += ' ';
-    // A see-through shape needs no layer of its own, and librsvg mistakes the size of drawings that have one.
+    // Written as the opacity of fill and stroke: with `opacity` librsvg gets the size of a drawing wrong, and is
+    // slower.
     if (name == "opacity" && shape.children.empty()) {
       if (ink.fill && ink.stroke) out += "stroke-opacity=\"" + std::string(value) + "\" ";
       out += ink.fill ? "fill-opacity" : "stroke-opacity";

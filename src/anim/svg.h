@@ -30,12 +30,12 @@ const Element& file(std::string_view path);
 // What the classes of a drawing stand for: "a1" -> fill and stop colour.
 using Colours = std::map<std::string, std::vector<std::pair<std::string, std::string>>, std::less<>>;
 void addRules(Colours& colours, std::string_view css);
-// The tones of one base colour for the role `a`: a1 to a4 from light to outline, ao and as as lines.
+// The tones of a base colour for the role `a`: classes a1 to a4 from light to outline, ao and as for strokes.
 void addTones(Colours& colours, char role, std::string_view base);
 // All colours moved toward another.
 void mix(Colours& colours, stage::Colour to, double share);
 
-// "leaf" or "#7fd04c"; the palette that everything is painted with.
+// The hex code of a name in the palette ("leaf"); any other text is returned as it is.
 std::string colour(std::string_view nameOrHex);
 stage::Colour parsed(std::string_view hex);
 
@@ -48,7 +48,7 @@ std::string transform(const stage::Matrix& matrix);
 struct Dress {
   const Element* file = nullptr;
   Colours colours;
-  std::set<std::string_view> without;  // marks: children that bear data-front are left out
+  std::set<std::string_view> without;  // attributes ("data-front") whose bearers are left out
 };
 
 // One drawing in the making.
@@ -60,11 +60,11 @@ class Sketch {
   void open(const Element& shape, const Dress& dress, const std::string& attributes = {});
   void write(const std::string& text) { body += text; }
   bool empty() const { return body.empty(); }
-  // `view`: "0 0 50 50", or as large as its ink.
+  // Without a `view` ("0 0 50 50") the picture is as large as its ink.
   std::string text(const std::string& view = {}) const;
-  // Only to be used by others, as <use href="#PREFIXid"/>.
+  // As definitions for another drawing, which shows them with <use href="#PREFIXid"/>.
   std::string symbols(const std::string& prefix) const;
-  // The same to be set into another drawing, its ids told apart by `prefix`.
+  // As shapes to be inserted into another drawing; ids get the prefix.
   std::string inner(const std::string& prefix) const;
 
  private:

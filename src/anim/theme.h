@@ -29,25 +29,26 @@ class Theme {
 
   // A tone of one of its colours, from light to dark: colour("ground", 1).
   const std::string& colour(std::string_view key, std::size_t tone = 0) const;
-  // One of the names that the theme has for something: "ripples", "stands T low". Empty: it has none.
+  // The entries of a list of the theme ("ripples", "stands T low"), or the first of them. Empty if it has none.
   const std::vector<std::string>& names(std::string_view key) const;
   const std::string& name(std::string_view key) const;
   double number(std::string_view key, double otherwise = 0) const;
   bool has(std::string_view key) const { return !names(key).empty(); }
   const std::vector<std::vector<std::string>>& patches() const { return groundPatches; }
   const std::vector<std::vector<std::string>>& roofs() const { return roofColours; }
-  // What grows or lies about, the frequent things more often.
+  // A random small thing for open ground, by the weights in `marks`.
   const std::string& mark(stage::Chance& chance) const;
 
   // A picture in the theme's colours, its foot on (0, 0). An unknown one is logged, and a boulder takes its place.
   stage::Picture picture(std::string_view name) const;
-  // What moves in it: the children of "NAME-moves", which tell how (data-move, data-pivot). May be none.
+  // The parts that move in a picture: the children of its "NAME-moves", with their data-move and data-pivot. May be
+  // none.
   const std::vector<MovingPart>& moving(std::string_view name) const;
-  // How it lives, as its drawing says (data-lives="hops"); empty for whatever just stands there.
+  // The data-lives of a picture ("hops"), which makes it a critter on the map; empty for pictures that never move.
   static std::string_view lifeOf(std::string_view name);
-  // The same as a part of a larger drawing.
+  // Adds a picture to a larger drawing.
   void add(svg::Sketch& sketch, std::string_view name, const std::string& attributes = {}) const;
-  // Parts of it that a sketch may put together with others.
+  // Its name in themes.json.
   std::string id;
 
  private:

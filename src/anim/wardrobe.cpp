@@ -41,7 +41,8 @@ const std::map<std::string, Shape, std::less<>>& shapes() {
   return *all;
 }
 
-// "hat-cap-down" from the front; from behind the same without its front.
+// The drawing for a view of the map: from behind "hat-cap-up"; from the front, or without an -up, "hat-cap-down"; else
+// "hat-cap".
 const Shape* seen(const std::string& name, const std::string& view) {
   auto find = [&](const std::string& full) -> const Shape* {
     auto found = shapes().find(full);

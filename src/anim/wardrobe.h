@@ -31,7 +31,7 @@ class Wardrobe {
     std::string shape, slot;
     const svg::Element* art;
     std::shared_ptr<const svg::Dress> dress;
-    int icon = 0;  // an item's, in the hand
+    int icon = 0;  // number of the item in the hand; 0: any other piece
     void draw(svg::Sketch& sketch) const;
   };
   const std::vector<Worn>& all() const { return worn; }
@@ -45,10 +45,10 @@ class Wardrobe {
   std::set<std::string, std::less<>> hidden;
 };
 
-// Clothes, weapons, flowers, things on their own, at their own origin.
+// A look without a wearer, drawn about its own origin.
 stage::Picture pieceAlone(const std::string& look);
 
-// A table's rows by their first cells; they stay as long as the program.
+// A table's rows by their first `cells` cells, joined by blanks. The table is never freed.
 using Index = std::map<std::string, const data::Table::Row*, std::less<>>;
 Index indexed(const std::string& file, int cells = 1);
 

@@ -17,7 +17,7 @@ namespace {
 
 constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
 
-// Closes round the picture and opens again.
+// Covers the background with a pale colour and clears again; the number changes at frame 11.
 class Fader : public stage::Clip {
  public:
   Fader() : Clip("fader") {
@@ -52,11 +52,11 @@ void Background::drawAhead(int number, double scale) {
   stage::drawAhead([file = fileOf(std::clamp(number, 1, Backgrounds::COUNT)), scale] { Scenery::find(file, scale); });
 }
 
-// Only looks, and only when somebody looks: battles without a window never paint it.
+// The scenery is painted when it is first drawn, so battles without a window never paint it.
 void Background::draw(Canvas& canvas) const {
   if (!Scenery::ready(scenery, fileOf(frame()), canvas)) return;
   const double shaken = parent() ? parent()->y : 0;
-  if (shaken != 0) {  // so that no gap opens at the edge
+  if (shaken != 0) {  // an unshaken copy behind it, so that no gap opens at the edge
     canvas.push(Matrix::at(0, -shaken));
     drawStill(canvas);
     canvas.pop();
@@ -74,7 +74,7 @@ void Background::drawStill(Canvas& canvas) const {
   canvas.pop();
 }
 
-// What spells and motions show behind everybody.
+// The `behind` layers of spells and motions, which lie behind all combatants.
 void Background::drawSpells(Canvas& canvas) const {
   if (!Battle::stage) return;
   anim::EffectArt::seenOn(canvas);

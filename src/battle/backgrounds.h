@@ -6,7 +6,7 @@
 class Background : public stage::Clip {
  public:
   explicit Background(int number);
-  int nextBG = 0;  // what the running fade leads to
+  int nextBG = 0;  // the number that the running fade changes to
   stage::Clip& fader;
   void draw(stage::Canvas& canvas) const override;
   void drawStill(stage::Canvas& canvas) const;      // nothing moves, and no spell is seen

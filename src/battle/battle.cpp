@@ -27,7 +27,7 @@
 namespace Battle {
 namespace {
 
-// Foes stay as objects until the battle is over: running spells and the counter stack may still mean them.
+// All foes of the battle, fallen ones included: running spells and the counter stack may still point to them.
 std::vector<std::unique_ptr<Foe>> everyFoe;
 
 Player* firstWho(bool (*fits)(const Player&)) {
@@ -36,7 +36,7 @@ Player* firstWho(bool (*fits)(const Player&)) {
   return nullptr;
 }
 
-// A hero who is free again: thawed, or no slime any more.
+// Whether the hero is still shown in ice or as a slime although the status is over.
 bool recovers(const Player& hero) {
   if (hero.dead) return false;
   if (hero.slime == Player::SLIME_FORM && !hero.has(Status::SLIME)) return true;
@@ -134,7 +134,7 @@ void setVisible(const Side& side, bool visible) {
   }
 }
 
-// Who stands nearer is drawn in front.
+// Draws foes whose feet are lower in front of the others.
 void standByFeet() {
   std::vector<Foe*> row;
   for (Foe* foe : foes)
@@ -159,7 +159,7 @@ void init(int background) {
   stage = stage::root().make<BattleStage>();
   menu = stage::root().make<BattleMenu>();
   Backgrounds::createBackground(background);
-  anim::EffectArt::find("");  // reads them all now, rather than when the first spell is cast
+  anim::EffectArt::find("");  // reads all effects now, rather than when the first spell is cast
   players.assign(Game::party.begin(), Game::party.begin() + std::min<std::size_t>(3, Game::party.size()));
   standbyPlayer = Game::party.size() > 3 ? Game::party[3] : nullptr;
   for (int i = 0; i < int(players.size()); ++i) players[i]->initBattle(i);
@@ -205,7 +205,7 @@ void runBattle() {
     return nextWave();
   }
 
-  // Who is next: whoever strikes back, else who was just swapped in, else the first hero with a turn left.
+  // Next to act: the latest counter, else the hero who was swapped in, else the first hero with a turn left.
   currentPlayer = nullptr;
   Spell::SUMMON = Spell::SUMMON2 = false;
   std::erase_if(counterStack, [](Target* one) {
@@ -231,7 +231,7 @@ void runBattle() {
     currentPlayer = firstWho([](const Player& hero) { return hero.canTakeTurn(); });
   }
 
-  // As a round begins, what each hero wears may cast a spell first. At `autoSpellFlag` below it runs already.
+  // At the start of a round equipment may cast spells. autoSpell() does that here; then `autoSpellFlag` skips the rest.
   if (!currentFoe && !counter)
     while (autoSpellState < int(players.size())) {
       Player* hero = players[autoSpellState++];
@@ -242,7 +242,7 @@ void runBattle() {
       break;
     }
 
-  // What comes of it. With nobody left to act, the phase ends, or the foes have theirs.
+  // Let the chosen one act. If no hero is left, end the heroes' phase or let a foe act.
   if (!currentPlayer && !foeCounter) {
     if (Player* hero = firstWho([](const Player& one) { return recovers(one); })) recover(*hero);
     else if (turnPhase == 0) endHeroesPhase();
@@ -300,7 +300,7 @@ void teardown() {
   foes.clear();
   counterStack.clear();
   Skills::setUser(nullptr);
-  // The clips of this tick may still be running a script that means their foes.
+  // Freed in a later tick: a clip's script that is running now may still use its foe.
   auto gone = std::make_shared<std::vector<std::unique_ptr<Foe>>>(std::move(everyFoe));
   everyFoe.clear();
   stage::after(34, [gone] {});

@@ -1,8 +1,8 @@
-// The one battle that can run. It never waits: whenever nothing on its stage is busy any more, the stage asks for the
-// next step (runBattle), which lets somebody act, ends a phase, or brings the next wave.
+// The one battle that can run. No function here waits: when nothing on the battle stage is busy any more,
+// BattleStage::checkBusy() calls runBattle(), which lets one combatant act, ends a phase, or starts the next wave.
 //
-// A round: the heroes act; what is bad for heroes and good for foes; the foes act; what is good for heroes and bad for
-// foes. Counters come first, the last one queued before the others.
+// A round: the heroes act; negative effects of the heroes, positive ones of the foes; the foes act; positive effects of
+// the heroes, negative ones of the foes. Counters come before other turns, the last one queued first.
 #pragma once
 #include <memory>
 #include <string>
@@ -29,10 +29,10 @@ inline std::vector<Player*> players;  // fighting, by place 0 to 2
 inline Player* standbyPlayer = nullptr;
 inline std::vector<battles::Wave> foeWaves;
 inline std::vector<Foe*> foes;  // by slot 0 to 4
-inline int wave = 0;            // how many have come
+inline int wave = 0;            // how many have started
 
 inline Player *currentPlayer = nullptr, *swapPlayer = nullptr;
-inline Foe* currentFoe = nullptr;  // stays after its action, until the next foe is looked for
+inline Foe* currentFoe = nullptr;  // kept after its action, until letFoeAct() looks for the next foe
 
 // The action under way: a spell, or an item.
 struct Selected {
@@ -54,13 +54,13 @@ inline std::vector<Target*> counterStack;  // the last comes first
 
 inline int goldPool = 0, experiencePool = 0, abilityPool = 0;
 inline std::vector<std::pair<Item*, int>> dropPool;
-inline int playerScore = 1, foeScore = 1, rating = 1;  // damage dealt by either side
+inline int playerScore = 1, foeScore = 1, rating = 1;  // damage dealt by each side; `rating`: 1 to 4 stars
 
 inline bool end = false;
 inline int turnPhase = 0;  // 0 heroes, 1 foes, 2 the round ends
 inline bool standbySwitch = false, counter = false, foeCounter = false;
 inline bool autoSpellFlag = false;
-inline int autoSpellState = 0;  // whose automatic spell is tried next
+inline int autoSpellState = 0;  // place of the hero whose equipment may cast next
 
 void reset();
 Foe* addFoe(std::unique_ptr<Foe> foe);  // owned until the battle is over

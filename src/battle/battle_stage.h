@@ -1,5 +1,4 @@
-// The stage of a battle: background, bodies and spell effects. Its pump, asked once a tick, lets the battle take its
-// next step when nobody is busy.
+// The battle stage: background, bodies and spell effects. checkBusy() is called once a tick and drives the battle.
 #pragma once
 #include <vector>
 
@@ -15,9 +14,9 @@ class BattleStage : public stage::Clip {
   std::vector<stage::Link<TargetMC>> targetMCs;
   std::vector<stage::Link<SpellMC>> spellMCs;
 
-  // How many are busy; 0 has let the battle go on.
+  // The number of busy clips. If there is none, calls Battle::runBattle().
   int checkBusy();
 
  private:
-  int waited = 0;  // ticks; whoever holds the battle for too long is named in the log
+  int waited = 0;  // ticks since the battle last went on; after 30 seconds the busy clip is logged
 };

@@ -11,7 +11,7 @@
 
 namespace battles {
 
-// Whoever comes first stands in the middle, the others round it, with room to run between them.
+// The first foe stands in the middle, the others around it with room to run between them.
 Wave wave(const std::vector<std::pair<std::string, int>>& foes) {
   static constexpr double places[5][5][2] = {{{575, 285}},
                                              {{490, 250}, {620, 345}},
@@ -32,11 +32,11 @@ const std::vector<Wave>& endlessMarathon() {
   return waves;
 }
 
-// More and stronger foes with every wave; each fifth is led by a great one. The levels rise by themselves.
+// More and stronger foes with every wave; every fifth has a much stronger leader. Foe::init() raises the levels.
 Wave generateEndlessBattleWave(bool next) {
   const int beaten = Global::endlessBattleWave;
   if (next) {
-    // Such a battle is never won, so nobody else would write this down.
+    // An endless battle is never won, so the score has to be saved here.
     if (beaten > SaveData::endlessBattlesScore) {
       SaveData::endlessBattlesScore = beaten;
       Medals::saveMisc();
@@ -53,7 +53,7 @@ Wave generateEndlessBattleWave(bool next) {
         fitting.push_back(kind);
     return std::string(fitting[stage::rules.below(int(fitting.size()))]->name.text());
   };
-  // Below the party's average, which is added, but nobody is less than a beginner.
+  // Foe::init() adds the party's average level: begin 3 below it, but not below 1.
   const int level = std::max(-3, 1 - int(Players::getAverageLevel()));
   std::vector<std::pair<std::string, int>> foes;
   if (beaten % 5 == 4) foes.emplace_back(drawn(400, 450 + 60 * beaten), level);

@@ -21,7 +21,7 @@ using anim::Pose;
 
 namespace {
 
-// A cat god without a machine has no body but the one that rides: it alone knows what it is doing.
+// The clip whose frames the figure follows. GodA and GodB have no body of their own, only their rider's.
 const TimelineClip& moving(const TargetMC& clip) {
   if (clip.name == "GodA" || clip.name == "GodB")
     for (auto& child : clip.children())
@@ -34,7 +34,7 @@ double ease(double u) {
   return u * u * (3 - 2 * u);
 }
 
-// Beyond the stage.
+// The x of a point beyond the left (side < 0) or the right edge.
 double beyond(double side) { return side < 0 ? -330 : 1030; }
 
 void drawDust(stage::Canvas& canvas, int age) {
@@ -48,7 +48,7 @@ void drawDust(stage::Canvas& canvas, int age) {
   }
 }
 
-// Dark doubles stand in dark halls: a cold light behind them shows who it is.
+// A glow behind dark doubles, which would be hard to see in their dark halls.
 void drawHaze(stage::Canvas& canvas, double now) {
   static const auto haze = stage::Picture::made(
       "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -100 200 200\"><radialGradient id=\"g\"><stop "
@@ -64,10 +64,10 @@ void BodyView::dress(const TargetMC& clip) {
   std::vector<std::pair<std::string, std::string>> wanted;
   if (!known) {
     known = true;
-    start = stage::looks.below(300);  // only looks: drawing may ask for it
+    start = stage::looks.below(300);  // from `looks`, not `rules`: this may run while drawing
     if (clip.playerNo) figure = Figure::hero(clip.name, clip.zombieMode);
     else figure = Figure::foe(moving(clip).name, clip.monster);
-    // Drawn as large as the machines: at the same place, in the same pose, it sits on its seat.
+    // The rider's drawing has the machine's size, so the same place and pose put it on the seat.
     if (clip.name == "Creator" || clip.name == "Destroyer") rider = Figure::foe("catgodmounted_1166", clip.monster);
   }
   if (clip.playerNo && !clip.zombieMode) {
@@ -85,7 +85,7 @@ void BodyView::dress(const TargetMC& clip) {
   antics.undress();
 }
 
-// Whoever looks left comes from the right.
+// 1 if it faces left and enters from the right, otherwise -1.
 double BodyView::sideOf(const TargetMC& clip) const { return clip.scaleX * figure.facing() < 0 ? 1 : -1; }
 
 bool BodyView::strikesFromAfar(const TargetMC& clip) {
@@ -93,9 +93,9 @@ bool BodyView::strikesFromAfar(const TargetMC& clip) {
   return motion.kind == Motion::MOVE && motion.exit != Motion::ONWARD && !motion.label.starts_with("hit");
 }
 
-// How far its body reaches out before its foot.
+// How far the body reaches in front of its foot.
 double BodyView::front(const TargetMC& clip) {
-  constexpr double hero = 22;  // whatever it holds out
+  constexpr double hero = 22;  // whatever weapon is held out
   if (clip.playerNo) return clip.zombieMode ? 1.5 * hero : hero;
   dress(clip);
   const stage::Box box = figure.box();
@@ -103,7 +103,7 @@ double BodyView::front(const TargetMC& clip) {
   return std::clamp(front * std::abs(clip.scaleX), hero, 130.0);
 }
 
-// On the ground before the one it strikes, as close as it has to be for that.
+// The place in front of its target from which it strikes, on the ground.
 stage::Point BodyView::before(const TargetMC& clip, const Motion& motion, double side) {
   const TargetMC* target = clip.approached.get();
   if (motion.charges && Battle::selectedTarget) target = Battle::selectedTarget->graphic.get();
@@ -113,23 +113,23 @@ stage::Point BodyView::before(const TargetMC& clip, const Motion& motion, double
     return {std::max(clip.ox + clip.ownStep->x * motion.steps, heroes + front(clip)),
             clip.oy + clip.ownStep->y * motion.steps};
   }
-  if (!target) return aim;  // it has fallen
+  if (!target) return aim;  // the target has fallen: keep the last place
   double reach = motion.aims ? 66 : 28;
-  if (!clip.playerNo) {  // as it strikes, it lunges at him
+  if (!clip.playerNo) {  // foes lunge forward with the blow, so they stop further away
     constexpr double lunge = 0.15, into = 20;
     reach = front(clip) + lunge * figure.headHeight() * std::abs(clip.scaleX) - into;
   }
   return {target->ox + (clip.ox < target->ox ? -1 : 1) * (target->front() + reach), target->oy + 1};
 }
 
-// Where it is while it runs to whom it strikes and home again, or on until nobody sees it.
+// Places it on its run to the target and home again, or on beyond the stage.
 void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double side, Stance& now) {
   const Motion::Place place = motion.place(frame);
   if (place.gone > 0) aim = before(clip, motion, side);
   double part = place.gone, high = 0;
   if (figure.burrows()) {
     constexpr double dives = 6;
-    const bool down = !place.since || place.since < place.until;  // later it comes up again
+    const bool down = !place.since || place.since < place.until;  // goes down first, comes up in the second half
     part = down == place.back ? 1 : 0;
     now.sunk = away && down && !place.back ? 1 : ease((down ? place.since : place.until) / dives);
   } else if (place.leaps) {
@@ -144,7 +144,7 @@ void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double 
   now.moved = {to.x - clip.x, to.y - clip.y};
 }
 
-// From its place until nothing of it is seen.
+// The distance from its place until it is completely out of sight.
 double BodyView::wayOff(const TargetMC& clip, double side) const {
   constexpr double usual = 420;
   const stage::Box box = figure.box();
@@ -153,7 +153,7 @@ double BodyView::wayOff(const TargetMC& clip, double side) const {
   return std::max(usual, edge + reach);
 }
 
-// In or out, one heavy step after the other.
+// Entering or leaving step by step, for motions with `thuds`.
 void BodyView::stomp(const TargetMC& clip, const Motion& motion, int frame, double side, Stance& now) const {
   const Motion::Stomp step = motion.stomp(frame);
   const double steps = double(motion.thuds.size()), gone = (step.done + ease(step.part)) / steps;
@@ -183,7 +183,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
       break;
     case Motion::FALL:
-      // Foes are gone at the end, but not before their last words; heroes stay, and wait for somebody to wake them.
+      // Fallen foes fade out, but not while a line is still being spoken. Heroes stay lying.
       if (clip.isHero()) break;
       now.alpha = ease((motion.last - frame) / 12.0);
       if (constexpr double words = 100; asleepSince >= 0 && Battle::menu && Battle::menu->speaking())
@@ -243,7 +243,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
   return now;
 }
 
-// Whoever is interrupted on his way is seen going on from there, not somewhere else at once.
+// When a motion is interrupted, the next one starts where the body was drawn last and glides into its own place.
 void BodyView::carry(const TargetMC& clip, const Motion& motion, Stance& now) {
   const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
   if (motion.first != began) {
@@ -265,7 +265,7 @@ stage::Point BodyView::seenAt(const TargetMC& clip) {
   return {clip.x + moved.x, clip.y + moved.y};
 }
 
-// What a hero's face and hands go by.
+// What anim::Antics needs to choose the hero's face and what is in his hands.
 static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int frame) {
   const double progress = motion.progress(frame);
   anim::Antics::Now now{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze,

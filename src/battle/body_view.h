@@ -1,5 +1,4 @@
-// Shows a combatant: its figure in the clothes that it wears, in the poses that follow from its clip's frames
-// (anim/motion.h), on its way onto the stage and off it.
+// Draws a combatant: its dressed figure, with the pose and the place that follow from its clip's frame (anim/motion.h).
 #pragma once
 #include <string>
 #include <utility>
@@ -16,18 +15,18 @@ class Motion;
 class BodyView {
  public:
   void draw(stage::Canvas& canvas, const TargetMC& clip);
-  // Where its foot is seen on the battle stage, wherever the rules have it meanwhile.
+  // Where the foot is drawn on the battle stage. The clip's own x and y, which the rules use, may differ.
   stage::Point seenAt(const TargetMC& clip);
   double front(const TargetMC& clip);
-  // What is seen now, and who rides on it.
+  // The figure in its present clothes, and its rider if it has one.
   std::pair<anim::Figure, anim::Figure> dressed(const TargetMC& clip) { return dress(clip), std::pair(figure, rider); }
-  static bool strikesFromAfar(const TargetMC& clip);  // in what it does now
-  static constexpr double catches = 0.25;  // the part of the motion until food that was thrown is in the hand
+  static bool strikesFromAfar(const TargetMC& clip);  // in its present motion
+  static constexpr double catches = 0.25;  // the part of "itemcatch" after which the thrown food is in the hand
 
  private:
   struct Stance {
     anim::Pose pose;
-    stage::Point moved;  // from where the rules have it
+    stage::Point moved;  // offset from the clip's x and y
     double off = 0;      // how far beyond the stage, 0 to 1
     double sunk = 0;     // how deep in the ground, 0 to 1
     double grown = 1;
@@ -45,12 +44,12 @@ class BodyView {
   anim::Figure figure, rider;
   anim::Antics antics;  // of heroes
   std::vector<std::pair<std::string, std::string>> worn;
-  double start = 0;  // so that not all breathe together
+  double start = 0;  // offset in ticks, so that not all breathe together
   bool known = false;
   stage::Point aim;         // where it strikes, on the battle stage
   int began = 0;            // the first frame of its present motion
-  stage::Point seen, left;  // where it was seen last; how far from there that motion begins
+  stage::Point seen, left;  // where it was drawn last; the jump from there into the present motion
   long leftAt = 0, seenTick = -100;
   long asleepSince = -1;
-  bool away = true;  // beyond the stage, or under the ground: only then an entrance brings it back
+  bool away = true;  // out of sight: only then the next ENTER motion plays
 };

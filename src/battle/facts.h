@@ -1,4 +1,4 @@
-// What the words of clips and foes can ask about a battle, and those steps that mean the same for everybody.
+// Answers to what the scripts of clips and foes ask about a battle, and the steps that do the same in both.
 #pragma once
 #include <functional>
 
@@ -10,8 +10,8 @@ class TargetMC;
 double battleFact(const Ask& ask, const Target* owner, const TargetMC* clip);
 
 using StepValue = std::function<double(std::size_t value, double otherwise)>;
-// Speech, sounds, shakes, medals, story. False for a step that only its player can do.
+// Runs steps for speech, sounds, shakes, medals and the story. False if only the ScriptPlayer itself can run this step.
 bool performCommon(const Step& step, const StepValue& value);
 
-// "field=5", "field-=1": of the owner, its clip or the battle; `own` finds the numbers that the player keeps himself.
+// Runs "field=5" or "field-=1" on the owner, its clip or the battle. `own` finds the fields of the ScriptPlayer.
 void assign(const Step& step, double value, Target* owner, TargetMC* clip, const std::function<double&(Name)>& own);

@@ -53,9 +53,9 @@ Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(m
   SP = whole(kind.SP);
   gold = whole(kind.gold);
   for (const FoeKind::Drop& drop : kind.drops) dropList.emplace_back(drop.item, drop.chance);
-  if (Game::mode == Game::BATTLE) play(kind.begins);  // the bestiary builds foes, too
+  if (Game::mode == Game::BATTLE) play(kind.begins);  // not for foes that the bestiary builds
 
-  // What its defeat brings. In the story this takes the place of the medals that others have put on the list.
+  // What follows its defeat. `victory` replaces the default onDeath, which unlocks the medals on Game::onDeathList.
   auto later = [this](const Script& script) { return [&kind = kind, &script] { Events::celebrate(kind, script); }; };
   const bool takesOver = test(kind.victoryWhen);
   if (!kind.victory.empty() && takesOver) Game::onDeath = later(kind.victory);
@@ -74,7 +74,7 @@ void Foe::init(int entryLevel, double x, double y, int scale) {
   }
   level = entryLevel;
   if (Global::battleMode) {
-    level = std::max(1.0, level + Players::getAverageLevel());  // nobody is less than a beginner
+    level = std::max(1.0, level + Players::getAverageLevel());
     EXP = gold = AP = 0;
     if (Global::endlessBattle) level = Global::spawnFlag ? Global::spawnLevel : level + Global::endlessBattleWave / 5.0;
   }
@@ -99,7 +99,7 @@ void Foe::init(int entryLevel, double x, double y, int scale) {
 
 void Foe::levelUp() {
   using namespace Constants;
-  // Later rounds of the story lift all foes; those who are called in the middle of a battle have that behind them.
+  // Rounds 2 and 3 of the story raise all foes, except summoned ones: their summoner's level is raised already.
   if (Game::mode != Game::MAP && !Global::battleMode && !spawnedFoe) {
     if (SaveData::questNo == 2) level = 31 + level / 2.5, EXP = whole(EXP * 4.5);
     if (SaveData::questNo == 3) level = 44 + level / 5, EXP = whole(EXP * 8.0);
@@ -227,7 +227,7 @@ double Foe::answer(const Ask& ask) {
       return argument;
     case Fact::unspawned:
       return unspawned;
-    // What one foe gives to all is as strong as the giver's own bonus makes it.
+    // Inside `each`, the acting foe's difBonus counts, not that of the foe in the loop.
     case Fact::difBonus:
       if (Skills::user && !Skills::user->isPlayer) return static_cast<Foe*>(Skills::user)->difBonus;
       return difBonus;
@@ -244,7 +244,7 @@ void Foe::perform(const Step& step) {
         if (graphic) graphic->animate(step.name.text());
       } else {
         static const Name r("r");
-        // If it has nothing for this draw, the turn is spent.
+        // Without an outcome for this draw, the foe loses its turn.
         if (const auto* outcome = kind.outcome(whole(fields[r.id()]))) act(*outcome);
       }
       break;
@@ -300,7 +300,7 @@ void Foe::perform(const Step& step) {
           break;
         case Aim::slot:
         case Aim::place: {
-          // In a small party nobody stands there, and the blow is left out.
+          // The party has no hero at this place: skip the rest of the script.
           int at = Aim(step.id) == Aim::slot ? argument : number(0, 1) - 1;
           if (at < 0 || at >= int(Battle::players.size())) return leave();
           Battle::selectedTarget = Battle::players[at];
@@ -348,11 +348,11 @@ void Foe::perform(const Step& step) {
       elementalResistance[Element::THUNDER] = value(step, 2);
       break;
     case Op::tail:
-      // The worm's tail has the second place; somebody else there is left alone.
+      // Only the worm's tail, which is in slot 1; any other foe there is left alone.
       if (Foe* tail = Battle::foes.size() > 1 ? Battle::foes[1] : nullptr;
           tail && !tail->dead && tail->graphic && tail->kind.clip->name == Name("Sandtail")) {
         tail->graphic->animate(step.name.text());
-        // It burrows to wait there. Without this the same motion is its death.
+        // Its clip plays the same motion to hide and to die: `action` tells it to hide.
         if (step.name == Name(tail->dieAnim)) tail->graphic->action = step.name;
       }
       break;
@@ -361,7 +361,7 @@ void Foe::perform(const Step& step) {
       break;
     case Op::medal:
       Game::onDeathList.emplace_back(step.name.text());
-      break;  // once the battle is won
+      break;  // unlocked once the battle is won
     case Op::dies:
       dieAnim = step.name.text();
       break;
@@ -423,7 +423,7 @@ void Foe::makeFoe(int slot, const FoeKind& called, int atLevel, int scale) {
   if (Battle::menu) Battle::menu->updateFoeBars();
 }
 
-// Each threshold of health that is passed calls two of a kind; those passed together are used up together.
+// Summons two foes when health falls to a threshold of the ladder. Several thresholds passed at once count as one.
 void Foe::climb(int number) {
   const FoeKind::Ladder& ladder = kind.ladders[number];
   static const Name lowest[] = {Name("ladder1"), Name("ladder2")};

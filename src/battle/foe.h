@@ -1,5 +1,5 @@
-// A foe. What its kind is made of and how it acts stands in content/foes; this class makes it grow to its level, plays
-// its turns and gives its rewards.
+// A foe. content/foes describes its kind and how it acts; this class scales it to its level, plays its turns and gives
+// its rewards.
 #pragma once
 #include <map>
 #include <string>
@@ -20,29 +20,29 @@ class Foe : public Target, public ScriptPlayer {
   const FoeKind& kind;
   int AP = 0, SP = 0, EXP = 0, gold = 0;
   std::vector<std::pair<Item*, double>> dropList;  // chance in percent
-  bool gone = false;                               // its death is done with, its place may be taken
-  bool unreplacable = false;                       // but not this one's
+  bool gone = false;                               // its death has been played: a summoned foe may take its place
+  bool unreplacable = false;                       // no summoned foe may take its place
   int difBonus = 0;
   bool isHard = false;
   int aggro = 0;
-  bool nameless = false;  // "???"
+  bool nameless = false;  // shown as "???"
 
   void takeTurn();
-  void takeTurn(const FoeKind::Outcome& outcome);  // one that it would have drawn
+  void takeTurn(const FoeKind::Outcome& outcome);  // with this outcome instead of a drawn one
   void counter2();
   void die();
   void castSpell(const std::string& clip);
-  // What the party knows of it. The nameless count as scanned, and are never recorded.
+  // Nameless foes count as scanned and are never recorded; asking about one unlocks a medal.
   bool isScanned() const;
   void scan();
-  // A routine that its clip asks for: "attack1", "special1(2)". False if the kind has none.
+  // Runs a routine of its kind that the clip calls: "attack1", "special1(2)". False if the kind has none of this name.
   bool call(Name routine, int argument);
   bool spawnFoe(const std::vector<const FoeKind*>& kinds, int level, int scale = 0);
 
-  // Numbers that a kind keeps for itself between its turns.
+  // Variables of the kind's scripts, kept between turns.
   std::map<int, double> fields;  // by Name::id
 
-  static inline bool spawnedFoe = false;  // the one being built was called by another
+  static inline bool spawnedFoe = false;  // the foe being built is summoned: levelUp() skips the raise of later rounds
 
  private:
   void init(int level, double x, double y, int scale);

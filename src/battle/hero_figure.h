@@ -1,4 +1,4 @@
-// What a hero looks like: everywhere he is seen in what he wears now, in battle, on the map and on the pages.
+// A hero's figure in his present clothes, as battle, map and pages show it.
 #pragma once
 #include <string>
 #include <utility>
@@ -6,7 +6,7 @@
 
 #include "anim/figure.h"
 
-// What lies in each of his slots; an empty look takes off what was there.
+// The slots and looks for Figure::wear(). An empty look takes off what was there.
 std::vector<std::pair<std::string, std::string>> clothesOf(int playerNo);
 // A hero (1 to 4) in these clothes, with his weapon.
 anim::Figure dressedHero(int playerNo);

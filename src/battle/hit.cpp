@@ -52,7 +52,7 @@ int Target::sendHit(DamageObject& hit) {
   if (has(Status::BRAVE)) hit.critical = hit.critical * 2 + 20;
 
   long long sum = 0;
-  // Copies of the lists: a death may bring somebody else into them.
+  // Copies: a death may change the lists during the loop.
   std::vector<Target*> foes(Battle::foes.begin(), Battle::foes.end());
   std::vector<Target*> heroes(Battle::players.begin(), Battle::players.end());
   auto all = [&](const std::vector<Target*>& side, Target* but = nullptr) {
@@ -92,7 +92,7 @@ int Target::sendHit(DamageObject& hit) {
 
 namespace {
 
-// What the element makes of the damage. Wet, weak, cursed and tired targets spend a turn of it on the way.
+// The damage after elemental resistance. WET, WEAKEN, CURSE and TIRED change it for some elements and lose a turn.
 double elementDamage(Target& t, const DamageObject& hit, double damage, int& style) {
   double factor = 1;
   auto spends = [&](Status::Id status, double by) {
@@ -198,7 +198,7 @@ int Target::takeHit(DamageObject& hit) {
     refreshBars();
     return 0;
   }
-  // The Glitch strikes with infinite strength: it lands, takes all health, and no number can tell how much that was.
+  // An infinite hit (the Glitch's) never misses and takes all health, but is counted and shown as 0 damage.
   const bool infinite = std::isinf(hit.damage);
   double damage = infinite ? 0 : hit.damage;
   int style = DamageNumber::DAMAGE;

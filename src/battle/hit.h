@@ -1,7 +1,5 @@
-// One hit on its way: what a skill, a thing thrown or a foe's strike does to whoever it reaches. The same one visits
-// all its targets in turn. What a number on the stage comes from: the skill's damage (content/spells.tsv) or that of
-// the foe's strike (content/foes), then what Target::sendHit makes of it for the sender, and Target::takeHit for whom
-// it meets.
+// One hit of a skill, a thrown item or a foe. The same object is sent to all its targets in turn. The damage comes from
+// content/spells.tsv or content/foes; Target::sendHit() scales it for the sender, Target::takeHit() for the target.
 #pragma once
 #include "data/spells.h"
 

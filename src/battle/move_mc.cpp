@@ -15,7 +15,7 @@ MoveMC* MoveMC::begin(const TargetMC& body, std::string_view motion) {
   if (!Battle::stage) return nullptr;
   const std::string who = lowerCase(body.name), what = lowerCase(motion), name = "move-" + who + '-' + what;
   const EffectArt* art = nullptr;
-  // Some look as the weapon is made of.
+  // Some effects have a variant for the weapon's element.
   if (const auto* hero = body.isHero() ? static_cast<const Player*>(body.self) : nullptr; hero && hero->weapon)
     art = EffectArt::find(name + '-' + std::string(value(hero->weapon->element)));
   if (!art) art = EffectArt::find(name);
@@ -53,7 +53,7 @@ void MoveMC::draw(stage::Canvas& canvas) const {
   draw(canvas, EffectArt::over);
 }
 
-// He runs: who stands where is looked up for each picture.
+// The body may be running, so the scene is built anew for each picture.
 void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
   if (!body || body->block() != block || !art.has(layer)) return;
   const bool mirrored = !body->isHero();

@@ -1,8 +1,8 @@
-// What is seen and heard while a body does something by itself, without a spell: the trace of a blade, the light in a
-// barrel. content/effects.txt tells it as "move-" + who + "-" + his motion, on the frames of his own clip. It never
-// holds the battle, and goes with the motion.
+// The effect of a body's own motion, without a spell: the trace of a blade, the flash of a barrel. It is called
+// "move-BODY-MOTION" in content/effects.txt, follows the frames of the body's clip, is never busy, and ends with the
+// motion.
 //
-// Foes who run to a hero have one for all their blows, "strike-" + who: each lands on its fourth frame.
+// Foes that run to a hero may share one effect for all attacks, "strike-BODY": its fourth frame falls on each blow.
 #pragma once
 #include <functional>
 #include <string_view>
@@ -14,14 +14,14 @@ class TargetMC;
 
 class MoveMC : public stage::Clip {
  public:
-  // Above everybody on the stage; null if nothing is told about this motion.
+  // Adds it on top of the battle stage. Null if content has no effect for this motion.
   static MoveMC* begin(const TargetMC& body, std::string_view motion);
   MoveMC(const TargetMC& body, const anim::EffectArt& art, bool eachBlow);
 
   void script() override;
   void draw(stage::Canvas& canvas) const override;
   void draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
-  // Made for this motion alone: then it shows all that flies there, too.
+  // Whether it was made for this very motion: then it also draws what flies, and TargetMC sends no shots.
   bool tellsAll() const { return !eachBlow; }
 
  private:
@@ -30,6 +30,6 @@ class MoveMC : public stage::Clip {
   const anim::EffectArt& art;
   const bool eachBlow;
   int heard = 0;  // the last frame whose sounds were played
-  // Calls with the frames that the art is on now.
+  // Calls `use` with each frame of the art that shows now.
   void now(const std::function<void(int)>& use) const;
 };

@@ -64,7 +64,7 @@ void Player::capHPMP() {
   realMP = std::min(realMP, maxMP);
 }
 
-// Values are always the first ones grown to the present level, never those of the level before.
+// Always grown from the hero's record, never from the values of the level before.
 void Player::levelUp() {
   using namespace Constants;
   while (EXP >= EXPnext) {
@@ -152,7 +152,7 @@ int Player::getLimitPercent() const { return int(std::floor(limit + 1)); }
 void Player::initBattle(int place, int layer) {
   position = place;
   if (scale != 0) graphicScale = whole(scale);
-  if (!dead) realHP = std::max(realHP, 1);  // fell in the last battle, and has hardly walked since
+  if (!dead) realHP = std::max(realHP, 1);  // fell in the last battle and wasn't healed since
   positionGraphic(layer);
 }
 
@@ -235,7 +235,7 @@ void Player::useItem(Item* item) {
   else graphic->animate("itempass");
 }
 
-// Items that act by their picture.
+// Icon numbers of items that have an effect of their own.
 namespace {
 enum Drink {
   dispelBad = 183,
@@ -287,7 +287,7 @@ bool Player::eatItem(Item* item) {
       factor = 2;
   }
   const bool healthy = getHpPercent() == 101, rested = getMpPercent() == 101;
-  bool effect = true, motion = false;  // whether something has taken the clip over
+  bool effect = true, motion = false;  // `motion`: the clip already plays "heal"
   switch (item->type) {
     case Item::HP:
       effect = !healthy;
@@ -346,7 +346,7 @@ bool Player::eatItem(Item* item) {
     default:
       break;
   }
-  // Whatever doesn't heal must let go of the clip, or the battle waits for ever.
+  // Without "heal" the clip has to be released here, or the battle waits for ever.
   if (!motion && graphic) graphic->k();
   return effect;
 }
@@ -393,8 +393,8 @@ struct HitStep {
   int playerNo;  // 0: all
   std::string_view name;
   int stage;
-  double percent, drained;  // share of the damage that a draining weapon may take back
-  bool nextTarget = false;  // goes on with somebody else when the target has fallen
+  double percent, drained;  // `drained`: share of the damage that a draining weapon may take back
+  bool nextTarget = false;  // takes a new target when this one has fallen
 };
 constexpr HitStep hitSteps[] = {
     {3, "attack1", 0, 50, 1},
@@ -415,7 +415,7 @@ constexpr HitStep hitSteps[] = {
     {3, "hyperbeam", 0, 100, 1 / 3.0},
 };
 
-// The worse it stands, the harder it strikes.
+// Grows with the health that the hero has lost and with the number of fallen heroes.
 double revengeDamage(const Player& hero, const Spell& skill) {
   double damage = std::pow(101 - hero.getHpPercent(), 1.3);
   for (const Player* one : Battle::players)
@@ -437,7 +437,7 @@ bool Player::hitStep(const std::string& name, int stage) {
     return s.name == name && s.stage == stage && (!s.playerNo || s.playerNo == playerNo);
   });
   Spell* skill = Battle::selectedSkill.spell;
-  if (step == std::end(hitSteps)) return playerNo == 1 && name == "legend";  // its other numbers do nothing
+  if (step == std::end(hitSteps)) return playerNo == 1 && name == "legend";  // other numbers of "legend" do nothing
   if (!skill) return true;
   if (name == "drain") Global::drainFlag = true;
   DamageObject hit = skill->getStats(step->percent);
@@ -507,7 +507,7 @@ bool Player::autoSpell() {
       bool atFoes = spell->target == ONE_ENEMY || spell->target == ALL_ENEMY || spell->target == CENTER_ENEMY;
       if (atFoes) Battle::selectedTarget = Battle::randomFoe();
       else Battle::selectedTarget = Battle::randomPlayer();
-      Skills::setUser(this);  // its effect is this hero's from the first frame on
+      Skills::setUser(this);  // before castSpell(): the effect reads the user
       castSpell();
       return true;
     }
@@ -595,7 +595,7 @@ namespace Players {
 
 void init() {
   static std::vector<std::unique_ptr<Player>> heroes;
-  // Whoever still points to the old heroes forgets them with the battle and the party.
+  // Emptied first: the constructors below ask for the average level, which mustn't count the old heroes.
   player1 = player2 = player3 = player4 = nullptr;
   std::vector<std::unique_ptr<Player>> fresh;
   Player** places[] = {&player1, &player2, &player3, &player4};

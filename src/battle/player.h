@@ -1,5 +1,4 @@
-// A hero: what all four share. Levels, magic, the limit gauge, skills, six pieces of equipment and what they do, and
-// all that a hero does in battle.
+// A hero: levels, magic, limit gauge, skills, six pieces of equipment and their effects, and all actions in battle.
 #pragma once
 #include <array>
 #include <string>
@@ -52,7 +51,7 @@ class Player : public Target, public HeroKit {
   std::string getMp() const;
   int getMpPercent() const, getExpPercent() const, getLimitPercent() const;
 
-  // Acting. The clip calls castSpell, passItem, throwItem and eatItem when the motion has come so far.
+  // Acting. The hero's clip calls castSpell, passItem, throwItem and eatItem at the right frame of the motion.
   void startTurn() { drainableDamage = 0; }
   void useSkill(Spell* spell);
   void castSpell();
@@ -65,7 +64,7 @@ class Player : public Target, public HeroKit {
   void outsideHeal(int amount);
   void outsideHealMP(int amount);
   void buffMP();
-  // The hit steps that only this hero's clip calls: "quickslash", "legend(2)" ... false if it has no such step.
+  // Sends the hit that the hero's clip calls: "quickslash", "legend(2)" ... False if he has no such step.
   bool hitStep(const std::string& step, int stage);
   static bool isHitStep(std::string_view step);
 
@@ -75,7 +74,7 @@ class Player : public Target, public HeroKit {
   bool hasLimitSkill() const;
   void resetLimit();
 
-  // What equipment does by itself.
+  // Effects of equipment.
   void bonusSpell(double percent);
   bool autoSpell();
   void autoBuff();

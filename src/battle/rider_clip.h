@@ -1,4 +1,4 @@
-// The cat gods' riders: figures of their own that ride on a body and move it.
+// The clip of a cat god's rider, a child of the god's body. It has motions of its own and tells the body when they end.
 #pragma once
 #include "battle/timeline_clip.h"
 

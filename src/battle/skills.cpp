@@ -24,13 +24,13 @@
 namespace Skills {
 namespace {
 
-// A dark double wears a hero's body and lends some effects a strength of their own.
+// Values that replace the record's when a dark double (a foe with a hero's body) casts the effect; damage 0: none do.
 struct Double {
   double damage = 0;
   int statusChance = 0, statusDegree = 0, buffChance = 0, buffDegree = 0;
 };
 
-// Most effects are one hit of the record of their name, and need no row. Several hits share its strength.
+// Effects that aren't simply one hit of the spell record with their name. Several hits share the record's damage.
 struct Effect {
   std::string_view name;
   int hits = 1;
@@ -165,7 +165,7 @@ void drain(int damage, double share = 1) {
 void resetLimit() {
   if (Player* one = acting()) one->resetLimit();
 }
-// Everybody in the party, the one who waits included; the fallen too.
+// Calls `what` for all heroes, including the fallen and the standby one.
 void party(const std::function<void(Player&)>& what) {
   for (Player* one : std::vector(Battle::players)) what(*one);
   if (Battle::standbyPlayer) what(*Battle::standbyPlayer);
@@ -178,7 +178,7 @@ void buffChosen(std::initializer_list<Stats::Id> stats, double degree) {
   for (Stats::Id stat : stats)
     if (chosen()) chosen()->buff(stat, degree);
 }
-// A later part of a great effect hits by a record of its own, at the level of the main one.
+// The hit of one part of a skill: from a record of its own, but at the level of `main`.
 DamageObject part(std::string_view key, std::string_view main, double percent = 100) {
   if (hero()) Battle::selectedSkill = &record(key);
   return hitOf(key, percent, record(main).level);
@@ -215,7 +215,7 @@ DamageObject venomArrow(double damage, int chance, int degree) {
   return hit;
 }
 
-// Renew and remedy: foes heal by their own size.
+// Renew and remedy. Cast by a foe, they heal a share of the target's own health.
 void mend(std::string_view key, double part) {
   if (hero()) heal(key);
   else if (chosen()) chosen()->getHeal(chosen()->maxHP * double(chosen()->hit2HP) / part, 20);
@@ -616,7 +616,7 @@ const std::unordered_map<std::string_view, Play>& special() {
   return all;
 }
 
-// Great floods empty the gauge before they strike.
+// Limit breaks that empty the gauge before they hit, with their damage when a foe casts them.
 struct Late {
   std::string_view name;
   double foe;

@@ -10,13 +10,13 @@ struct DamageObject;
 
 namespace Skills {
 
-// Whose action is being played. Records are read at the levels of this one.
+// The acting combatant. Spell records are read at their learnt level for heroes, at the first for foes.
 inline Target* user = nullptr;
 void setUser(Target* acting);
 
 // False if there is no such effect; the clip then goes on without it.
 bool land(std::string_view effect, int stage = 0);
-bool known(std::string_view effect);  // the build asks for all that clips name
+bool known(std::string_view effect);  // build/check asks this for every effect that clips name
 
 void giveStatus(Target* target, Status::Id status, int turns);
 void groundPound(int damage = 20);

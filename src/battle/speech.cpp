@@ -24,7 +24,7 @@ constexpr int GROUPS = int(Lines::eats) + 1;
 struct Line {
   enum Who { nobody, hero, foe, caster, victim, bunny } who = nobody;
   int playerNo = 0;                   // a hero's line is only said while he is in the fight
-  std::vector<const FoeKind*> kinds;  // a foe's by whoever of these there is
+  std::vector<const FoeKind*> kinds;  // a foe's line is said by one of these kinds
   bool spoken = false;
 };
 
@@ -74,8 +74,8 @@ Speaker speakerOf(Target* who) {
   return {anim::Figure::foe(who->graphicType, who->monster), nameOf(who)};
 }
 
-// One of these kinds: who acts, else who is there at all. Some are heard from elsewhere: out of a bush, or from within
-// a machine.
+// The acting foe if it is of one of these kinds, else the first such foe in the battle, else one that isn't there: a
+// voice from a bush or from inside a machine.
 Speaker speakerOf(const std::vector<const FoeKind*>& kinds) {
   Foe* there = nullptr;
   auto consider = [&](Target* who) {
@@ -87,7 +87,7 @@ Speaker speakerOf(const std::vector<const FoeKind*>& kinds) {
   const FoeKind& kind = there ? there->kind : *kinds.front();
   Speaker speaker = speakerOf(there);
   if (!there) speaker = {anim::Figure::foe(std::string(kind.clip->name.text()), kind.firstVariant), nameOf(&kind)};
-  // The cat gods call each other by names that no bestiary knows.
+  // Some speakers, such as the cat gods, have another name here than in the bestiary.
   const std::string own = "speaker." + std::string(kind.name.text());
   if (hasText(own) && !(there && there->nameless)) speaker.name = text(own);
   return speaker;

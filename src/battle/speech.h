@@ -1,18 +1,18 @@
-// What is said in battle. Every line is spoken once in a game; several in one moment wait for each other.
+// The lines spoken in battle. Each is spoken once in a game; lines that come together are queued.
 #pragma once
 #include <string>
 
 #include "anim/figure.h"
 #include "data/script.h"
 
-// Whoever says a line, as he looks now.
+// The speaker of a line, with his present look.
 struct Speaker {
   anim::Figure figure;
   std::string name;
   bool hero = false;
 };
 
-// The foe of a line like "Rafflesia: Silence!", whose name is taken off it; nobody if it is told by nobody.
+// Takes the name off a line like "Rafflesia: Silence!" and returns that foe. Without a foe's name the speaker is empty.
 Speaker foeThatSays(std::string& line);
 
 namespace Text {
@@ -21,9 +21,9 @@ constexpr Lines hints = Lines::hints, foes = Lines::foes, skills = Lines::skills
 
 inline bool lastSaid = false;
 
-// False, and the line stays unspoken, if it is a reserve, was spoken already, or its hero isn't in the fight.
+// Queues a line. False if it has no text yet, was spoken already, or its hero isn't in the battle.
 bool speech(Lines group, int index);
-// One of this hero's unspoken lines for the moment: hits, hits2, deaths, revives, eats.
+// Queues one of this hero's unspoken lines of a group: hits, hits2, deaths, revives, eats.
 void own(Lines group, int playerNo);
 
 bool spoken(Lines group, int index);

@@ -77,7 +77,7 @@ anim::EffectScene whoStandsWhere(const Target* by, bool mirrored) {
   return scene;
 }
 
-// Notes who stands where: those whom it strikes may be gone before it is over.
+// Builds the scene once, as the effect starts: its targets may be gone before it ends.
 void SpellMC::lookRound() {
   if (!art) return;
   scene = whoStandsWhere(caster ? caster : Skills::user, flip < 0);
@@ -147,7 +147,7 @@ bool SpellMC::drainage() {
   }
 }
 
-// Flies to its target in twelve steps.
+// Sets the step that takes it to the target in twelve `run`s.
 void SpellMC::fly() {
   const Target* target = Battle::selectedTarget;
   Battle::targetType = Target::ONE_ENEMY;

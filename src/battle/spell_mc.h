@@ -5,7 +5,7 @@
 #include "battle/timeline_clip.h"
 #include "data/identifiers.h"
 
-// What an effect has to know before it is drawn. On a mirrored stage foes strike to the right.
+// The scene that an effect is drawn in. Effects expect the caster on the left: `mirrored` is for foes.
 anim::EffectScene whoStandsWhere(const Target* by, bool mirrored);
 
 class SpellMC : public TimelineClip {
@@ -27,7 +27,7 @@ class SpellMC : public TimelineClip {
 
   void script() override;
   void draw(stage::Canvas& canvas) const override { draw(canvas, anim::EffectArt::front); }
-  // What lies behind everybody is drawn with the background.
+  // Background draws the layer `behind`.
   void draw(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
 
  protected:
@@ -36,14 +36,14 @@ class SpellMC : public TimelineClip {
  private:
   void init(TargetKinds::Kind targets, int aim);
   void fly();
-  stage::Point centre() const { return {350, 200}; }  // of what flies, in effects drawn across the stage
+  stage::Point centre() const { return {350, 200}; }  // where effects that fly are drawn, in the clip's units
   double X = 0, Y = 0;
 
   const anim::EffectArt* art = nullptr;
   anim::EffectScene scene;
   stage::Matrix view;  // from the stage as the caster sees it to this clip
   void lookRound();
-  // What lies above everybody, wherever the spell itself lies.
+  // Draws the layer `over` above all combatants, at whatever depth the spell's clip is.
   struct Above : Clip {
     explicit Above(const SpellMC& spell) : Clip("above"), spell(spell) { touchable = false; }
     void draw(stage::Canvas& canvas) const override;

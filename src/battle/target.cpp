@@ -216,7 +216,7 @@ void Target::negativeEffects() {
   if (has(Status::TIRED)) lower(Stats::EVADE, Stats::ACCURACY);
   Battle::targetType = ALL_ENEMY;
 
-  // Large foes, whose hard blows begin lower, suffer less.
+  // Large foes have a lower hit2HP and so lose a smaller share of their health.
   double share = maxHP * (hit2HP / 50.0);
   auto suffer = [&](Element::Id element, double damage) {
     Global::element = element;

@@ -11,7 +11,7 @@ class TargetMC;
 class StatusDisplay;
 struct DamageObject;
 
-// Whole numbers of the rules are 32 bits wide and cut, never rounded; what is too large stops at the end.
+// Converts to a whole number as the rules do it: decimals are cut off, never rounded; too large values are clamped.
 int whole(double value);
 
 class Target : public TargetKinds {
@@ -29,7 +29,7 @@ class Target : public TargetKinds {
   std::array<double, Stats::COUNT> base{};
   int realHP = 0, maxHP = 0;  // now, and at most
 
-  // Foes: multipliers, 1 is normal. What a kind leaves alone stays 100, so that those statuses always land.
+  // Multipliers of foes, 1 is normal. Statuses and stat changes that nothing resists have 100, so they always land.
   std::array<double, Status::COUNT> statusResistance;
   std::array<double, Element::COUNT> elementalResistance;
   std::array<double, Stats::COUNT> buffResistance;
@@ -42,17 +42,17 @@ class Target : public TargetKinds {
   Target* lastAttacker = nullptr;  // none for the damage of statuses
   int drainableDamage = 0;         // dealt in this action, for weapons that drain
   bool turnTaken = false, dead = false, immortal = false;
-  bool swapLayers = true;  // runs in front of whom it strikes
+  bool swapLayers = true;  // drawn in front of its target once it has run there
 
-  // Dark doubles fill a gauge by the damage they take, and then strike with all their might.
+  // Dark doubles: the damage they take fills zombieAggro; when it is full, zombieLimit allows a limit break.
   bool zombieMode = false, zombieLimit = false;
   double zombieAggro = 0, zombieAggroMax = 30;
 
   // How it is shown.
   std::string graphicType;  // the clip's name: "Bat"
   int graphicScale = 100;   // percent
-  int monster = 1;          // its look
-  double scale = 67.7;      // heroes' size
+  int monster = 1;          // its colour variant
+  double scale = 67.7;      // heroes: replaces graphicScale in battle, unless 0
   stage::Link<TargetMC> graphic;
   stage::Link<StatusDisplay> statusDisplay;
   // Above these percentages of its health a hit plays the harder motion (hit3HP 0: it has none).
@@ -64,12 +64,12 @@ class Target : public TargetKinds {
   bool has(Status::Id id) const { return status[id] > 0; }
 
   void createGraphic(double x, double y, int layer = -1);  // its foot point stands at (x, y)
-  // The same as somebody else's clip; a scale below 0 turns it round.
+  // The same with another clip; a negative scale mirrors it.
   void appearAs(const std::string& clip, double scaleX, double scaleY, double x, double y, int layer);
   void createStatusDisplay(int layer = -1);
   void removeGraphic();
 
-  // A hit goes out scaled by the sender and reaches whom Battle::targetType names; the answer is the damage dealt.
+  // Scales a hit by the sender's statistics and sends it to all that Battle::targetType names. Returns the damage.
   int sendHit(DamageObject& hit);
   int sendHit(DamageObject&& hit) { return sendHit(hit); }
   int takeHit(DamageObject& hit);
@@ -78,8 +78,8 @@ class Target : public TargetKinds {
   void takeHeal(int amount);
   virtual void addLimit(int) {}
 
-  void setHP();   // healthy again
-  void buffHP();  // its most health has changed
+  void setHP();   // full health for the present statistics
+  void buffHP();  // after a change of its maximum health
   void addStatus(Status::Id id, int turns);
   void buff(Stats::Id id, double degree);
   void dispelBadStatus();
@@ -87,7 +87,7 @@ class Target : public TargetKinds {
   void dispelBadBuffs();
   void dispelGoodBuffs();
   void dispelAll();
-  // Once a round: what statuses do, then they fade.
+  // Once a round: statuses take effect, then they fade. Those of the standby hero only fade.
   void negativeEffects();
   void negativeEffectsFade();
   void positiveEffects();

@@ -92,14 +92,14 @@ void TargetMC::animate(std::string_view label) {
     if (struck.art) stage::playSound("element " + element);
   }
   if (moving) moving->remove();
-  if (freeze && label == self->dieAnim) breakIce();  // nobody is left in it
+  if (freeze && label == self->dieAnim) breakIce();  // a frozen combatant that dies breaks out of the ice
   if (go(label)) {
     moving = MoveMC::begin(*this, label);
     if (const auto& motion = anim::Motion::of(timeline, frame()); motion.gathers() && !motion.shoots)
       stage::playSound("gather");
     return;
   }
-  // A body without this motion lets the battle go on.
+  // The clip has no such motion: don't keep the battle waiting.
   if (label == self->dieAnim) dead();
   else k();
 }
@@ -112,7 +112,7 @@ void TargetMC::script() {
 void TargetMC::k() {
   busy = false;
   int standing = frameOf("stand");
-  if (frame() != standing) Clip::go(standing);  // who rests there already keeps resting
+  if (frame() != standing) Clip::go(standing);  // a clip that is stopped there stays stopped
 }
 
 void TargetMC::done() {
@@ -147,7 +147,7 @@ void TargetMC::stand() {
   self->statusDisplay->update(*self);
 }
 
-// Whoever comes back to its resting pose in ice breaks out of it. One frozen while it rests stays so until it moves.
+// Breaks the ice when the body comes back to "stand". One that is frozen while it stands stays so until it has moved.
 void TargetMC::thaw() {
   const Timeline::Block* here = block();
   const int standing = frameOf("stand");
@@ -184,7 +184,7 @@ anim::EffectScene::Body TargetMC::body(bool mirrored) const {
   return body;
 }
 
-// What the blow on this frame does, as far as that is decided.
+// What the blow on this frame will do, as far as it is known in advance.
 TargetMC::Blow TargetMC::blowOn(int frame) const {
   Blow blow;
   const Script* script = timeline.at(frame);
@@ -225,12 +225,12 @@ TargetMC::Blow TargetMC::blowOn(int frame) const {
   return blow;
 }
 
-// Whoever strikes from his place lets something fly there a moment earlier, so that it arrives with the blow.
+// If the body attacks from its place, sends a shot ahead that arrives with the blow.
 void TargetMC::shootAhead() {
   const int next = anim::Motion::of(timeline, frame()).nextBlow(frame());
   if (next < 0 || next == shotFor || frame() < next - anim::Motion::flight) return;
   shotFor = next;
-  // Spells and some motions have pictures of their own; whoever ran here needs none.
+  // No shot if a spell or the motion's own effect already draws one, or if the body has run to its target.
   if (moving && moving->tellsAll()) return;
   if (!Battle::stage->spellMCs.empty() || std::abs(x - ox) > 60 || !BodyView::strikesFromAfar(*this)) return;
   const Blow blow = blowOn(next);
@@ -259,7 +259,7 @@ void TargetMC::seeShot(const TargetMC& by, const std::string& art) {
   shot.from = {by.getX(5), by.getY(5)};
 }
 
-// What gathers round whoever is about to cast a spell, or on the weapon of whoever aims.
+// The effect that gathers round a caster ("charge-ELEMENT") or on a weapon that is being aimed ("aim-ELEMENT").
 void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
   const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
@@ -280,13 +280,13 @@ void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer)
   canvas.pop();
 }
 
-// Food that a friend has thrown over, on its way into the hand.
+// Food on its way into the hand, thrown by another hero or by the summoned dog.
 void TargetMC::drawFood(stage::Canvas& canvas) const {
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
   const double part = motion.progress(frame()) / BodyView::catches;
   const TargetMC* from = Battle::currentPlayer ? Battle::currentPlayer->graphic.get() : nullptr;
   if (motion.label != "itemcatch" || part > 1 || !from || !Global::itemIcon) return;
-  constexpr stage::Point dog{300, 290};  // who brings something for everybody, also for the one who called it
+  constexpr stage::Point dog{300, 290};  // he throws food to everybody, also to the hero who called him
   const stage::Point start = from->lastAnim == "itemcatch" ? dog : stage::Point{from->getX(2), from->getY(2)};
   constexpr double high = 70, size = 0.6;
   const double right = (start.x - x) * (1 - part) + 24 * part,
@@ -310,7 +310,7 @@ void TargetMC::draw(stage::Canvas& canvas) const {
   drawFood(canvas);
   for (const Shot& shot : shots) {
     if (!shot.seen()) continue;
-    // Seen as its sender sees it: he is on the left.
+    // Effects expect the sender on the left: mirrored if he stands on the right.
     const double side = shot.from.x > x ? -1 : 1;
     auto here = [&](double px, double py) { return stage::Point{(px - x) * side, py - y}; };
     const stage::Point hand = here(shot.from.x, shot.from.y);
@@ -337,7 +337,7 @@ void TargetMC::draw(stage::Canvas& canvas) const {
 bool TargetMC::drainage() {
   if (!isHero()) return false;
   auto* hero = static_cast<Player*>(self);
-  const bool drains = std::exchange(Global::drainFlag, false);  // that one blow did, also if it missed
+  const bool drains = std::exchange(Global::drainFlag, false);  // set by the skill "drain"; reset even if that missed
   if (hero->drainableDamage <= 0 || !hero->weapon) return false;
   const auto& specials = hero->weapon->specials;
   bool health = !specials.empty() && specials[0].code == Equip::DRAIN_HP;
@@ -370,7 +370,7 @@ void TargetMC::run() {
   swap();
 }
 
-// Whoever has run over the middle is drawn in front of the one he strikes, and of those who stand further back.
+// A body that has run past the middle is drawn in front of its target and of all who stand further back.
 void TargetMC::swap() {
   if (!self->swapLayers || !parent()) return;
   const double foot = getX(1);
@@ -388,7 +388,7 @@ void TargetMC::swap() {
     setDepth(there + (isHero() || depth() < there ? 0 : 1));
     swapped = true;
   } else if (!over && swapped) {
-    // Its statuses have kept its place, whatever has come and gone meanwhile.
+    // Back to just below its status display, which has kept the old depth.
     if (const int place = self->statusDisplay ? self->statusDisplay->depth() : depth(); place > depth())
       setDepth(place - 1);
     else setDepth(place);
@@ -445,7 +445,7 @@ void TargetMC::perform(const Step& step) {
       break;
     case Op::idle:
     case Op::bow:
-      break;  // the figure sees from this clip who it is and what it does
+      break;  // BodyView reads from this clip what to draw
     case Op::run:
       run();
       break;

@@ -1,5 +1,5 @@
-// The body of a combatant on the battle stage. It holds the battle while a motion runs, runs to its target and back,
-// and calls its owner's actions at the moment when they land.
+// The body of a combatant on the battle stage. It is busy while a motion plays, runs to its target and back, and calls
+// its owner's actions on the frames where they land.
 #pragma once
 #include <array>
 #include <optional>
@@ -24,8 +24,8 @@ class TargetMC : public TimelineClip {
   double X = 0, Y = 0;                  // the step of each run
   double ox = 0, oy = 0;                // home
   bool swapped = false;                 // drawn in front of its target
-  stage::Link<TargetMC> approached;     // to whom the steps lead
-  std::optional<stage::Point> ownStep;  // one that leads to nobody
+  stage::Link<TargetMC> approached;     // the target that the steps lead to
+  std::optional<stage::Point> ownStep;  // a step that leads to no target
 
   void animate(std::string_view label);
   void k();
@@ -44,15 +44,15 @@ class TargetMC : public TimelineClip {
   double getX(int anchor) const;
   double getY(int anchor) const;
 
-  // Where its foot is seen: whoever strikes stands before his target, on the ground.
+  // Where the foot is drawn: during an attack that is in front of the target.
   stage::Point seenAt() const { return view.seenAt(*this); }
   double front() const { return view.front(*this); }  // how far the body reaches out before its foot
 
   Target* owner() const override { return self; }
   bool isHero() const;
-  // What effects know of it, on a stage that is mirrored if a foe acts.
+  // Its anchors and look for the scene of an effect; `mirrored` as in whoStandsWhere().
   anim::EffectScene::Body body(bool mirrored) const;
-  const MoveMC* move() const { return moving.get(); }  // what goes with its motion
+  const MoveMC* move() const { return moving.get(); }  // the effect of its present motion, or null
   void script() override;
   void draw(stage::Canvas& canvas) const override;
 
@@ -64,7 +64,7 @@ class TargetMC : public TimelineClip {
 
  private:
   mutable BodyView view;
-  // What is seen on the body for a moment: the element that struck it, ice that breaks.
+  // An effect drawn on the body for a moment: the element that struck it, ice that breaks.
   struct Mark {
     const anim::EffectArt* art = nullptr;
     long since = 0;
@@ -73,9 +73,9 @@ class TargetMC : public TimelineClip {
   };
   Mark struck, thawed;
   struct Shot : Mark {
-    stage::Point from;  // where its sender's body is
+    stage::Point from;  // the sender's mouth or hand
   };
-  std::array<Shot, 6> shots;  // the last ones
+  std::array<Shot, 6> shots;  // the last six; `nextShot` is replaced next
   std::size_t nextShot = 0;
   void show(Mark& mark, const std::string& effect);
   struct Blow {
@@ -83,12 +83,12 @@ class TargetMC : public TimelineClip {
     TargetKinds::Kind reach = TargetKinds::ONE_ENEMY;
     bool magic = false;
     bool sent = false;               // by the body itself, not by a spell's clip
-    const Target* victim = nullptr;  // if it is decided who
+    const Target* victim = nullptr;  // null if that isn't known yet
   };
   Blow blowOn(int frame) const;
   void shootAhead();
-  void seeShot(const TargetMC& by, const std::string& art);  // it flies here from him
-  int shotFor = 0;                                           // the last blow for which that was done
+  void seeShot(const TargetMC& by, const std::string& art);  // a shot flies here from `by`
+  int shotFor = 0;                                           // frame of the last blow that shootAhead() has looked at
   void drawFood(stage::Canvas& canvas) const;
   void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();
@@ -96,5 +96,5 @@ class TargetMC : public TimelineClip {
   void breakIce();
   bool resting = false;
   stage::Link<MoveMC> moving;
-  stage::Link<TargetMC> hidden;  // whom it has swallowed
+  stage::Link<TargetMC> hidden;  // the clip that the step `hide` has made invisible
 };

@@ -80,11 +80,11 @@ void TimelineClip::perform(const Step& step) {
       Clip::go(number(0), false);
       break;
     case Op::still:
-      break;  // pictures are kept anyway
+      break;  // nothing to do: pictures are always cached
     case Op::vol:
     case Op::mouse:
       break;
-    case Op::altSound:  // two big bushes share a body, and only the first is made of mud
+    case Op::altSound:  // two kinds of bush share this clip; only variant 1 is made of mud
       if (monster == 1) stage::playSound("mud");
       break;
     case Op::cast:

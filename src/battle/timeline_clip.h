@@ -1,5 +1,5 @@
-// A clip that is told in content/clips: bodies of foes and heroes, spell effects, and the parts drawn in them. It plays
-// its frames, and each frame's words are carried out when the playhead comes there.
+// A clip described in content/clips: the body of a foe or hero, a spell effect, or a part drawn in one of them. A
+// frame's script runs when the playhead gets there.
 #pragma once
 #include <utility>
 #include <vector>
@@ -15,7 +15,7 @@ class TimelineClip : public stage::Clip, public ScriptPlayer {
   explicit TimelineClip(const Timeline& timeline);
 
   const Timeline& timeline;
-  int monster = 1;  // its look
+  int monster = 1;  // its colour variant
   Name action;      // the label to go on with ("goaction")
 
   using stage::Clip::go;
@@ -26,17 +26,17 @@ class TimelineClip : public stage::Clip, public ScriptPlayer {
   // The stretch of frames that the playhead is in.
   const Timeline::Block* block() const;
 
-  // Numbers that a clip keeps for itself ("gem", "loops"); 0 until they are set.
+  // Variables of the clip's scripts ("gem", "loops"); 0 until they are set.
   double field(Name name) const;
   void setField(Name name, double value);
 
-  // The combatant whose body this is, or who cast the effect; may be nobody.
+  // The combatant whose body this is, or who cast the effect; may be null.
   virtual Target* owner() const { return nullptr; }
 
  protected:
   double answer(const Ask& ask) override;
   void perform(const Step& step) override;
-  // An action of the owner: "attack1", "special1(2)".
+  // Runs an action of the owner: "attack1", "special1(2)".
   virtual void call(Name, int) {}
 
  private:

@@ -9,6 +9,6 @@
 #include "data/spells.h"
 
 namespace data {
-// Reads all content that the catalogues are made of, once; a second call does nothing. Every `init` calls it.
+// Reads the content of all catalogues; a second call does nothing.
 void load();
 }  // namespace data

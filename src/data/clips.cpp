@@ -68,7 +68,7 @@ static void readBlock(Timeline& clip, const data::Line& line) {
   }
 }
 
-// Labels are known once the whole clip was read.
+// Turns the labels in scripts into frames, once the whole clip has been read.
 static void findLabels(Timeline& clip) {
   auto find = [&](Name label, int line) {
     int frame = clip.frame(label);

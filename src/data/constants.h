@@ -3,8 +3,8 @@
 
 namespace Constants {
 
-// Heroes, for each level. The limit gauge fills by lost health, and what fills it grows by 1.15 a level: where health
-// grows less, limit breaks die out on the way.
+// Heroes, per level. Keep hpGrowth at 1.15 or more: the damage that fills the limit gauge grows by 1.15, and limit
+// breaks would otherwise become rare at high levels.
 inline double expGrowth = 1.25, hpGrowth = 1.15, mpGrowth = 1.08, mpGrowth2 = 1.03, attackGrowth = 1.12,
               defenceGrowth = 1.05, evadeGrowth = 1.05;
 // Summons take the place of a hero's own attack, so they grow with it.

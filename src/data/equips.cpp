@@ -22,7 +22,7 @@ double Equip::getStat(Stats::Id stat, bool next) const {
   return list[std::clamp(level - !next, 0, int(list.size()) - 1)];
 }
 
-// Resistances of one entry count for every level; none beyond the list.
+// A single value counts for every level; beyond a longer list there is no resistance.
 static double resisted(const std::vector<double>& list, int level) {
   if (list.size() == 1) return list[0];
   return level >= 0 && level < int(list.size()) ? list[level] : 0;
@@ -73,7 +73,7 @@ bool Equip::equipped() const {
 
 bool Equip::equipped2(const std::array<Equip*, 6>& pending, const HeroKit& changing) const {
   if (std::find(pending.begin(), pending.end(), this) != pending.end()) return true;
-  // By place on the screen, as the pending ones are.
+  // In the order of `pending`.
   for (auto* hero : Heroes::kits) {
     if (!hero) continue;
     const Equip* worn[] = {hero->weapon, hero->flair1, hero->hat, hero->flair2, hero->armor, hero->flair3};
@@ -174,7 +174,7 @@ static void read(Equip& equip, const data::Table::Row& row) {
   equip.icon = row["icon"].whole(), equip.skin = row["skin"].whole(), equip.map = row["map"].wholeLevels();
   equip.cost = row["cost"].whole(123);
 
-  // A single value counts for every level, and so does the first where there are fewer than levels.
+  // Levels without a value of their own get the first one.
   for (auto stat : Stats::STATS) {
     auto& list = equip.stats[stat] = row[value(stat)].levels();
     list.resize(Equip::MAX_LEVEL, list.empty() ? 0 : list[0]);
@@ -225,7 +225,7 @@ void load() {
                {"ninjaskirt", &ninjaskirt}});
   for (auto& equip : equips.all) {
     auto& list = listOf(equip.type);
-    // Two places between the stickers and the medals never got theirs.
+    // Two empty places before the medals: saves count pieces by their place in ALL_EQUIPS.
     if (equip.key == "swordmedal") list.resize(list.size() + 2), ALL_EQUIPS.resize(ALL_EQUIPS.size() + 2);
     equip.ID = int(ALL_EQUIPS.size());
     ALL_EQUIPS.push_back(&equip);

@@ -1,5 +1,5 @@
-// Weapons, hats, armour and flairs. The rows stand in content/equipment.tsv. As with spells, a record is one object for
-// everybody, and `owned` and `level` live nowhere else.
+// Weapons, hats, armour and flairs: the rows of content/equipment.tsv. As with spells, there is one object for each,
+// which also holds the game's state (`owned`, `level`, `uses`).
 #pragma once
 #include <array>
 #include <vector>
@@ -13,8 +13,7 @@ struct Spell;
 
 struct Equip {
   enum Type : std::uint8_t { FLAIR, SWORD, STAFF, GUN, BOW, HAT_MALE, ARMOR_MALE, HAT_FEMALE, ARMOR_FEMALE };
-  // A new one needs its name in CODES (equips.cpp), the text equip.special.NAME, and a place where it acts: most do in
-  // Player.
+  // A new code needs its name in CODES (equips.cpp), the text equip.special.NAME, and its effect, mostly in Player.
   enum Code : std::uint8_t { SUMMON, CAST, BUFF, BOOST, COUNTER, STATUS, DRAIN_HP, DRAIN_MP };
   struct Special {
     Code code;
@@ -35,7 +34,7 @@ struct Equip {
   std::string_view key;
   Type type = FLAIR;
   Texts name, ownWords;
-  // Its own words, and what its effects mean. A counter needs its skill, and says so while that isn't learnt.
+  // `ownWords`, then a sentence for each effect. A COUNTER whose skill isn't learnt yet says so.
   std::string description(int language) const;
   int icon = 0, skin = 0;  // skin: frame of the part that shows it in battle
   // Frames of the parts that show it on the map: a weapon's on the back, a hat's, or an armour's body, shoes and hands.
@@ -88,11 +87,11 @@ struct Equip {
   // Spends the materials and raises the level; false if either isn't possible.
   bool forge();
   bool equipped() const;
-  // While a hero changes pieces: `pending` are the six chosen so far, by place on the screen (weapon, flair 1, hat,
-  // flair 2, armour, flair 3), null where nothing was chosen.
+  // Whether somebody wears it, counting the changes that this hero hasn't applied yet. `pending`: the six pieces
+  // chosen, by place on the screen (weapon, flair 1, hat, flair 2, armour, flair 3), null where nothing was chosen.
   bool equipped2(const std::array<Equip*, 6>& pending, const HeroKit&) const;
 
-  // What a weapon of random effects does this time.
+  // A random status and its count, for weapons with random effects.
   struct Drawn {
     Status::Id status;
     int count;
@@ -116,7 +115,7 @@ extern std::vector<Equip*> EQUIP_SHOP_1, EQUIP_SHOP_2, EQUIP_SHOP_3;
 
 // By key ("heavensgate"). An unknown one is logged and answered with null.
 Equip* find(std::string_view key);
-Equip* find(const data::Piece& key);  // as content names it: a mistake there if it is unknown
+Equip* find(const data::Piece& key);  // for a key in content: reports an unknown one at its line
 std::vector<Equip>& all();
 // The list that a piece of this type is chosen from.
 std::vector<Equip*>& listOf(Equip::Type);
@@ -127,8 +126,7 @@ extern Equip *empty, *nursehat, *magehat, *casualshirt, *shrinemaidendress, *sch
 
 // Fills the lists; `init` does it too.
 void load();
-// The state of a new game: ownership, levels, shops (with Santa's clothes in December) and prices. The first of the
-// catalogues to be set up.
+// Resets ownership, levels and shops for a new game. In December the shops also sell Santa's clothes.
 void init();
 
 }  // namespace Equips

@@ -162,7 +162,7 @@ struct KindReader {
         rest.erase(rest.begin());
       }
       kind.victory = reader.script(rest);
-    } else if (first == "ladder1" || first == "ladder2") return;  // once all kinds are known
+    } else if (first == "ladder1" || first == "ladder2") return;  // see readLadder(), once all kinds are known
     else if (std::isdigit((unsigned char)first.text.back()) &&
              first.text.find_first_not_of("-,0123456789") == std::string_view::npos)
       outcome(words);
@@ -194,7 +194,7 @@ void readLadder(FoeKind& kind, const data::Line& line) {
   }
 }
 
-// Outside Foes::kinds(), since ladders look for kinds.
+// Not static in Foes::kinds(), since readLadder() calls Foes::find() while the kinds are still being read.
 std::vector<FoeKind> all;
 std::vector<const FoeKind*> byName;
 

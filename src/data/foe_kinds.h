@@ -9,7 +9,7 @@
 struct Item;
 
 struct FoeKind {
-  // What a turn can come to: the values of r that choose it, and what the body plays.
+  // An outcome of a turn: the values of r that lead to it, and what the body plays.
   struct Outcome {
     std::vector<int> values;
     Name motion;
@@ -18,22 +18,22 @@ struct FoeKind {
     int steps = 0;  // of the approach (getXY), 0 for none
     double offset = 0;
   };
-  // What happens when the body calls it on the frame where it strikes.
+  // A named script that the body's clip calls, usually on the frame where it strikes.
   struct Routine {
     Name name;
     Script script;
-    int calls = 1, hardCalls = 1;  // how often in one motion, for those who read and test it
-    std::vector<Name> motions;     // that call it, if not the one of its own name; an empty one: the battle does
+    int calls = 1, hardCalls = 1;  // calls in one motion, usual and in hard battles; no code reads them
+    std::vector<Name> motions;     // that call it, if not the one of its name; an empty name: the battle calls it
   };
   struct Drop {
     Item* item;
     int chance;  // percent
   };
-  // Summons when health has fallen to each of these percentages, twice one of a drawn list.
+  // Summons two foes, drawn from one random list, whenever health falls to one of these percentages.
   struct Ladder {
     std::vector<int> health;
     std::vector<std::vector<const FoeKind*>> lists;
-    std::vector<const FoeKind*> last;  // instead of them below 30 percent
+    std::vector<const FoeKind*> last;  // replaces the lists below 30 percent of health
   };
   struct Resistances {
     std::array<double, Element::COUNT> elements;
@@ -61,9 +61,9 @@ struct FoeKind {
   int hit2HP = 50, hit3HP = 0;
   std::string_view hitAnim = "hit", hit2Anim = "hit2", hit3Anim = "hit3", dieAnim = "die";
   bool swapLayers = true, immortal = false, zombieMode = false;
-  bool unreplacable = false;  // outside the arenas: nobody summoned takes its place
-  // Run when it is built for a battle: first values of its own fields and statuses, before `init`; then, after it, what
-  // counts in hard battles only.
+  bool unreplacable = false;  // no summoned foe takes its place, except in the arenas
+  // Run when the foe is built for a battle. `begins`, before Foe::init(): the first values of its fields and statuses.
+  // `hard`, after it: only in hard battles.
   Script begins, hard;
 
   // How it acts.
@@ -78,7 +78,7 @@ struct FoeKind {
   Tests victoryWhen;
   Script victory, medals, also;
 
-  // Places in what is above; null if there is none.
+  // From the lists above; null if there is none.
   const Outcome* outcome(int r) const;
   const Routine* routine(Name) const;
 

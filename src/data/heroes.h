@@ -25,12 +25,12 @@ struct HeroRecord {
   int joinLevels = 0;
 };
 
-// The part of a hero that the catalogues' rules work on; the hero's class inherits it.
+// The part of a hero that the catalogues' rules work on; Player inherits it.
 struct HeroKit {
   int playerNo = 0;
   int AP = 0;
-  // His own skills; learnt bonus spells, each at its place in BONUS_SKILLS; the basic attack, two limit breaks and from
-  // 3 on learnt bonus limit breaks at their place + 3. The last two have empty places (null).
+  // skillsMain: his own skills. skillsSub: learnt bonus spells, each at its place in BONUS_SKILLS. skillsLimit: the
+  // basic attack, two limit breaks, then learnt bonus limit breaks at that place + 3. The last two have gaps (null).
   std::vector<Spell*> skillsMain, skillsSub, skillsLimit;
   std::vector<Spell*> recentSkills;
   Spell* berserkSkill = nullptr;
@@ -38,7 +38,7 @@ struct HeroKit {
 
   // Weapon, armour, hat, flairs: the order in which they are saved.
   std::array<Equip*, 6> worn() const { return {weapon, armor, hat, flair1, flair2, flair3}; }
-  // Skills and pieces as a new game begins.
+  // Resets skills and equipment for a new game.
   void begin(const HeroRecord&);
 };
 
@@ -46,6 +46,6 @@ namespace Heroes {
 const std::array<HeroRecord, 4>& records();
 inline const HeroRecord& record(int playerNo) { return records()[playerNo - 1]; }
 int numberOf(std::string_view name);  // "Zari" is 1; 0: no hero
-// The living heroes by number, set by whoever makes them; the skill trees and the wardrobe search them.
+// The heroes of the running game, at number - 1. Players::init() sets them.
 inline std::array<HeroKit*, 4> kits{};
 }  // namespace Heroes

@@ -1,7 +1,6 @@
-// What everything in battle is told in: statistics, elements, statuses, stat changes and whom an action reaches.
-// Inside the game they are small numbers that index arrays; saves, content and clips know them by their values
-// ("magicAttack"), content also by their names (MAGIC_ATTACK). The orders of the lists are binding: saves, icons and
-// the styles of damage numbers count by them.
+// Statistics, elements, statuses, stat changes, and whom an action reaches. In the program they are small numbers that
+// index arrays; saves, content and clips use their values ("magicAttack"), content also their names (MAGIC_ATTACK).
+// Never reorder the lists: saves, icons and the styles of damage numbers count by them.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -10,7 +9,7 @@
 
 struct Stats {
   enum Id : std::uint8_t { ATTACK, MAGIC_ATTACK, DEFENCE, MAGIC_DEFENCE, ACCURACY, EVADE, HP, MP, NONE, WEAPON };
-  static constexpr int COUNT = 8;  // the true ones
+  static constexpr int COUNT = 8;  // without NONE and WEAPON
   static constexpr std::array<Id, 8> STATS{ATTACK, MAGIC_ATTACK, DEFENCE, MAGIC_DEFENCE, ACCURACY, EVADE, HP, MP};
   static constexpr std::array<Id, 4> STATS_SHORT{DEFENCE, MAGIC_DEFENCE, EVADE, HP};
 
@@ -69,11 +68,11 @@ struct Status {
   };
   static constexpr int COUNT = NONE;
   static constexpr auto POSITIVES = allFrom<Id, DEFEND, BRAVE>(), NEGATIVES = allFrom<Id, SLIME, Id(NONE - 1)>();
-  // The word over a combatant has number style 9 + its place here. Death and chill have none.
+  // Statuses with a word over the combatant, in DamageNumber style STATUS + place here. DEATH and CHILL have none.
   static constexpr std::array<Id, 21> LIST{DEFEND,  CHARGE, REGEN, AUTOLIFE, BLESS, BERSERK, MORALE,
                                            BRAVE,   VENOM,  BURN,  SYPHON,   DOOM,  FREEZE,  SLIME,
                                            STAGGER, WET,    CURSE, WEAKEN,   TIRED, STUN,    DISPEL};
-  // What foes resist one by one, in the order of their panel.
+  // The statuses that are resisted one by one, in the order in which panels show them.
   static constexpr std::array<Id, 12> RESISTANCE{BURN,    STUN,   FREEZE, TIRED,  VENOM, DISPEL,
                                                  STAGGER, SYPHON, WET,    WEAKEN, CURSE, DEATH};
 
@@ -104,8 +103,7 @@ struct Buff {
   static std::array<double, Stats::COUNT> getBuffHolder();  // 100 each
 };
 
-// Whom an action reaches, seen from whoever acts. The combatants' class takes these names in by inheriting them:
-// Target::ONE_ENEMY.
+// Whom an action reaches, as the acting combatant sees it. Target inherits these names: Target::ONE_ENEMY.
 struct TargetKinds {
   enum Kind : std::uint8_t {
     ONE_ENEMY,

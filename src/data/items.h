@@ -6,7 +6,7 @@
 #include "data/texts.h"
 
 struct Item {
-  // What eating it does. Several drinks act by their icon instead; `statistic` raises that one for good.
+  // What eating it does. `statistic` raises `stat` for good; some food also acts by its icon (Player::eatItem).
   enum Type : std::uint8_t { none, HP, MP, HPMP, PercentHP, MISC, statistic };
 
   std::string_view key;
@@ -14,7 +14,7 @@ struct Item {
   int icon = 0;
   Type type = none;
   Stats::Id stat = Stats::NONE;
-  bool targeted = false;  // materials and key items aren't used on anybody
+  bool targeted = false;  // false for materials and key items
   TargetKinds::Kind target = TargetKinds::ONE_ALLY;
   int cost = 0, power = 0;
 
@@ -36,7 +36,7 @@ extern std::vector<Item*> ITEM_SHOP_1, ITEM_SHOP_2, ITEM_SHOP_3, FOOD_SHOP, RARE
 
 // By key ("kiwi"). An unknown one is logged and answered with null.
 Item* find(std::string_view key);
-Item* find(const data::Piece& key);  // as content names it: a mistake there if it is unknown
+Item* find(const data::Piece& key);  // for a key in content: reports an unknown one at its line
 
 // The records that rules ask for by name.
 extern Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties;

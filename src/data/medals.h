@@ -1,5 +1,4 @@
-// The medals as records: what they are called, how they look and in which order they are kept and shown. What unlocking
-// one does is the save's matter.
+// The medals as records: names, looks, and the orders in which they are saved and shown. state/medals.h unlocks them.
 #pragma once
 #include <vector>
 

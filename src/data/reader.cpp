@@ -10,7 +10,7 @@ namespace data {
 
 static std::vector<std::string> mistakesTold, unfinishedTold;
 
-// Names of files live on, since every record knows where it stands.
+// Keeps the names of files as long as the program runs, since pieces of content point to them.
 static std::string_view keep(const std::string& name) {
   static std::set<std::string> names;
   return *names.insert(name).first;
@@ -68,7 +68,7 @@ std::vector<int> Piece::wholeLevels() const {
   return result;
 }
 
-// Nothing between two signs is an empty piece, but several blanks count as one.
+// Between two separators there may be an empty piece, but several blanks count as one.
 std::vector<Piece> Piece::split(char at) const {
   std::vector<Piece> result;
   for (std::string_view rest = text; !rest.empty();) {

@@ -1,5 +1,5 @@
 // The one reader for content: tables (tab-separated, the first line names the columns) and indented records. Lines that
-// begin with # are comments. Whatever is wrong is told as "file:line: what", collected here, and fails the build.
+// begin with # are comments. Mistakes are collected here as "file:line: what"; any of them fails the build.
 #pragma once
 #include <string>
 #include <string_view>
@@ -9,13 +9,13 @@
 namespace data {
 
 void mistake(std::string_view file, int line, const std::string& what);
-// What is only unfinished, such as a text that waits for its translation.
+// For what is only unfinished, such as a missing translation.
 void unfinished(std::string_view file, int line, const std::string& what);
 const std::vector<std::string>& mistakes();
 const std::vector<std::string>& unfinished();
 
-// A piece of content that knows where it stands, so that whoever understands it can say what is wrong with it.
-// Everything in it points into the packed content, which lives as long as the program.
+// A piece of content with its file and line, so that any code that reads it can report a mistake there. The text points
+// into the packed content, which lives as long as the program.
 struct Piece {
   std::string_view text, file;
   int line = 0;

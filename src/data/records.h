@@ -33,7 +33,7 @@ class Records {
     stage::log("no ", what, " ", key);
     return nullptr;
   }
-  // What content names; a mistake there if there is none.
+  // The same for a key in content: reports an unknown one at its line.
   Record* find(const Piece& key) const {
     auto found = byKey.find(key.text);
     if (found != byKey.end()) return found->second;

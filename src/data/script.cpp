@@ -16,7 +16,7 @@ Words& known() {
   return words;
 }
 
-// What stands behind a word's colon, and where the reader keeps it.
+// The argument behind a word's colon.
 enum Form : std::uint8_t {
   alone,     // nothing
   number,    // amounts, joined by commas
@@ -27,7 +27,7 @@ enum Form : std::uint8_t {
   names,  // parted by |
   label,  // a label of this clip
   labels,
-  other  // its own way
+  other  // see readOther()
 };
 struct Word {
   std::string_view text;
@@ -356,7 +356,7 @@ static HitWords basicHit(const ScriptReader& reader, const Piece& piece, Stats::
   return hit;
 }
 
-// What stands behind the colon of a word that has a way of its own.
+// Reads the argument of a word whose form is `other`.
 static void readOther(const ScriptReader& reader, Step& step, const Piece& argument) {
   auto parts = argument.split(',');
   auto part = [&](std::size_t i) { return i < parts.size() ? parts[i] : argument.part({}); };

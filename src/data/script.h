@@ -1,6 +1,6 @@
-// The words in which clips and foes are told: "218-229 run; 239 attack1", "if:hp<33 cast:Supernova else hit:40/3 fi".
-// They are read once into steps, so that whoever plays them handles no text. content/WORDS.md explains them to those
-// who write content; the comments here add what an interpreter needs.
+// The script language of clips and foes: "218-229 run; 239 attack1", "if:hp<33 cast:Supernova else hit:40/3 fi".
+// Scripts are parsed once into steps, so that playing them handles no text. content/WORDS.md explains the words to
+// those who write content; the comments here add what an interpreter needs.
 #pragma once
 #include <cstdint>
 #include <string_view>
@@ -9,7 +9,7 @@
 #include "data/identifiers.h"
 #include "data/reader.h"
 
-// A word of content as a number: the same word always has the same one.
+// A word of content as a number: equal words have equal numbers.
 class Name {
  public:
   Name() = default;
@@ -33,19 +33,19 @@ enum class Fact : std::uint8_t {
   status,  // the owner's count of the status `id`
   buff,    // the owner's change of the statistic `id`, 100 for none
 
-  // The clip: its own, or that of the foe.
-  variant,   // `monster`, the colours that it wears
-  action,    // the label that it holds in `action`: 1 if that is `name` (or empty, if `name` is)
-  freeze,    // it shows the ice
-  playerNo,  // a hero's body: whose
-  argument,  // of the call that runs the routine: special1(2)
+  // The clip that runs the script, or the foe's.
+  variant,   // `monster`, the variant of its colours
+  action,    // 1 if its `action` is `name`, or if both are empty
+  freeze,    // it is drawn in ice
+  playerNo,  // a hero's clip: his number
+  argument,  // the number in the call of this routine: 2 in special1(2)
   stepX,     // what `run` adds to its place
   stepY,
 
   // The foe.
   hp,  // getHpPercent: 101 at full health
   maxHP,
-  baseHP,  // before levels count
+  baseHP,  // base[HP]; in `begins`, before it grows with the level
   hit2HP,
   level,
   scale,
@@ -59,27 +59,27 @@ enum class Fact : std::uint8_t {
   difBonus,  // B
   hard,      // isHard
   full,      // its health is full
-  isDouble,  // it wears a hero's body
+  isDouble,  // a hero's clip: it belongs to a foe, his dark double
 
   // The battle.
   target,         // number of the selected hero, 0 if it is none
   attacker,       // of the hero who hit last
   acting,         // of the hero whose turn it is
   user,           // of the hero who uses the skill
-  hero,           // a hero is acting
-  slimed,         // the selected target is a slime
-  fallen,         // it is dead
-  foes,           // how many live
-  alone,          // none does
-  unsaid,         // the line just offered was refused
+  hero,           // `user` is a hero
+  slimed,         // the selected target has the status SLIME
+  fallen,         // the selected target is dead
+  foes,           // number of living foes
+  alone,          // no foe lives
+  unsaid,         // the last `say` said nothing
   unspawned,      // the last summon found no place
   phase,          // Global.battleState
   globalMonster,  // Global.monster
   itemIcon,       // Global.itemIcon
   story,          // not in the arenas
-  summit,         // in those of the summit
-  epic,           // the difficulty
-  idleFoes        // the option
+  summit,         // in the summit's arenas
+  epic,           // the difficulty is EPIC
+  idleFoes        // the option of that name
 };
 struct Ask {
   Fact fact = Fact::number;
@@ -92,11 +92,11 @@ struct Amount {
   struct Term {
     char sign = '+';
     Ask ask;
-    double number = 0;  // or how many times what was asked
+    double number = 0;  // the number itself, or the factor of a fact: 4 in 4B
   };
   Term terms[3];
   std::int8_t count = 0;
-  std::int16_t draws = 0;  // 2..9 is 2 and eight draws
+  std::int16_t draws = 0;  // 2..9 has 8: 2 plus a random number from 0 to 7
 
   bool given() const { return count > 0; }
   bool constant() const { return count == 1 && terms[0].ask.fact == Fact::number && !draws; }
@@ -174,7 +174,7 @@ bool holds(const Tests& tests, Answer&& answer) {
 // A foe's hit. An amount that isn't given keeps the default of every hit.
 struct HitWords {
   Stats::Id type = Stats::ATTACK;
-  bool statusOnly = false, anyElement = false;  // anyElement: drawn
+  bool statusOnly = false, anyElement = false;  // anyElement: a random one
   Element::Id element = Element::NONE;
   Status::Id status = Status::NONE;
   Stats::Id buff = Stats::NONE;
@@ -185,19 +185,19 @@ struct HitWords {
 enum class Lines : std::uint8_t { skills, foes, hints, god, hits, hits2, deaths, revives, eats };
 std::string_view value(Lines);
 
-// In brackets: where a step keeps what belongs to the word. v0, v1: its values.
+// In brackets: the fields of Step that hold the word's arguments; v0 and v1 are values[0] and values[1].
 enum class Op : std::uint8_t {
-  // Order.
+  // Control flow.
   test,    // if: go on, or at step `next` if the tests fail
   orElse,  // end of a branch: go on at `next`
   each,    // run the steps up to `next` for every living foe in turn, as if it were the owner
-  next,    // end of that
+  next,    // end of `each`
 
   // Ending and jumping.
-  k,         // not busy, go to "stand"; an effect is over
+  k,         // ready: the battle may go on, and the body plays "stand"; an effect ends
   ks,        // go to "stand"
   kd,        // k, unless the hero's weapon drains
-  done,      // not busy, stop
+  done,      // ready, but stop on this frame
   dead,      // the owner dies, then `done`
   stop,      // stop on this frame
   go,        // [frame, name] play from that label
@@ -211,41 +211,41 @@ enum class Op : std::uint8_t {
   run,    // one step, then `swap`
   rev,    // [v0] turn the step round and divide it by this; effects cut it to whole numbers
   home,   // back to the resting place
-  swap,   // change the depth while beyond the middle
+  swap,   // draw in front of the target while beyond the middle
   getxy,  // [v0 steps, v1 pixels short] the step that reaches the target
-  fly,    // an effect's flight to one enemy
+  fly,    // set the step that takes an effect to one enemy in 12 runs
 
   // Combatants.
   init,       // effects: [id: kind of target, v0: anchor]
   stand,      // home, show the status display
-  hide,       // the selected target's clip
-  show,       // the same
+  hide,       // hide the selected target's clip
+  show,       // show it again
   cat,        // [name] the label that the rider plays
-  eye1,       // [v0]
-  eye2,       // [v0]
-  cleanEyes,  // drawing of the body
-  altSound,   // the mud bush squelches
-  still,      // nothing moves: the picture may be kept
+  eye1,       // [v0] the look of the body's first eye
+  eye2,       // [v0] the same for the second
+  cleanEyes,  // a random clean look for each
+  altSound,   // play "mud" for variant 1, the mud bush
+  still,      // the fallen body lies still from here on (Motion::fall)
   phase,      // raise Global.battleState
-  idle,       // hand the hero's number to the idle child
+  idle,       // ignored
   standby,    // Battle.standby()
-  mouse,      // take clicks
+  mouse,      // ignored
   own,        // [id: Lines] one of this hero's lines
   bonus,      // [v0: factor] Battle.bonusSpell
-  bow,        // [v0]
+  bow,        // [v0] 1: the bow shoots on this frame (Motion)
   circle,     // [v0] Global.circle
-  miss,       // the slime shows the miss word
+  miss,       // show "miss" over the slime
 
   // Effects.
-  skill,     // [name, v0 if given] lands a hit: the function of Skills
-  part,      // [name] a clip drawn in this one starts
+  skill,     // [name, v0 if given] land the hit of that name (Skills::land)
+  part,      // [name] start that clip inside this one
   drainage,  // the weapon's drain
   party,     // [v0: 0 out, 1 in] Battle.hidePlayers, showPlayers
   heroes,    // [v0: 0 off, 1 on] visible
   foes,      // [v0: 0 off, 1 on] visible
   above,     // [values] draw above the hero in the first of these fighting slots that has one
   medal,     // [name]
-  vol,       // [v0: 1 full] volume
+  vol,       // ignored
 
   // For all.
   say,    // [id: Lines, v0] queue that line
@@ -256,21 +256,21 @@ enum class Op : std::uint8_t {
   call,   // [name, v0 if given] an action of the clip's owner: attack1, special1(2)
 
   // Foes.
-  play,      // the outcome of r; with a [name]: that label, at once
-  hit,       // [hit] a blow in whole numbers
-  magic,     // [hit] the same as a magic blow
-  custom,    // [hit] a blow with any values; the damage dealt is kept in `ask`, if there is one
+  play,      // the outcome that r chooses; with a [name]: play that label at once
+  hit,       // [hit] a physical hit, its damage cut to a whole number
+  magic,     // [hit] the same as a magic hit
+  custom,    // [hit] a hit with any values; the damage dealt is kept in the field `ask`, if there is one
   slime,     // Skills.slimeAttack
   slime2,    // Skills.slimeAttack2
-  pound,     // [v0]
-  reach,     // [id: kind of target] until the next turn starts
-  target,    // [id: Aim, v0 for a place]
+  pound,     // [v0 power] Skills.groundPound
+  reach,     // [id: kind of target] whom hits reach until the next turn starts
+  target,    // [id: Aim, v0 for a place] select the target
   spawn,     // [names, v0 level and v1 scale if given] one of these kinds
   buff,      // [id: Stats, v0] on itself
   give,      // [id: Status, v0]
   heal,      // [v0, v1 randomness]
   sendheal,  // [v0, v1] all that `reach` names
-  clearbad,  // drops its falls and bad statuses
+  clearbad,  // remove its lowered statistics and bad statuses
   resist,    // [v0, v1, v2] its multipliers of fire, ice, thunder
   tail,      // [name] the label that the foe in slot 1 plays
   counter,   // joins the counter stack
@@ -301,17 +301,17 @@ struct Step {
   std::vector<Amount> values;
   std::vector<Name> names;
   Tests tests;
-  std::vector<HitWords> hit;  // one, for the hits
+  std::vector<HitWords> hit;  // one for the hits, else none
 
   bool has(std::size_t value) const { return value < values.size() && values[value].given(); }
 };
 using Script = std::vector<Step>;
 
 namespace data {
-// For the readers of clips and foes. `foe`: whose fields a name means (see Fact::clip).
+// Parses scripts. In a foe's, names that aren't its own fields are fields of its clip (Fact::clip).
 struct ScriptReader {
   enum Owner { clip, foe } owner = clip;
-  std::vector<Name> ownFields = {};  // of the foe
+  std::vector<Name> ownFields = {};  // those that the foe declares in `begins`
 
   Script script(const std::vector<Piece>& words) const;
   Tests tests(Piece) const;

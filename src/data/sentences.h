@@ -12,9 +12,8 @@ struct Part {
 // {SPELL} becomes the text of that name, {lower SPELL} the same in small letters.
 std::string sentence(const std::string& pattern, std::initializer_list<Part> parts);
 
-// The name of an element in a sentence of that language, with what joins it to its neighbours: German makes one word of
-// "Feuer" and "attacke" (and needs an s in "Explosionsattacke") but keeps adjectives apart, French says "d'eau" and "de
-// feu".
+// Parts of a sentence that names an element. join() stands between element and noun in German: nothing in
+// "Feuerattacke", an s in "Explosionsattacke", a blank after adjectives. article() is French: "d'eau", "de feu".
 std::string elementName(Element::Id, int language);
 std::string join(Element::Id);
 std::string article(Element::Id);

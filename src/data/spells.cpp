@@ -99,7 +99,7 @@ std::string SIMPLE(Tier tier, Element::Id element, Form form, int language) {
                                                          {"JOIN", data::join(element)}});
 }
 
-// A description is told word by word: limit expert:WATER:magic HITS_ALL own:1 hits:5
+// Builds a description from its words: limit expert:WATER:magic HITS_ALL own:1 hits:5
 static Texts describe(const Spell& spell, const data::Piece& cell) {
   Texts result;
   for (auto& word : cell.words()) {
@@ -113,7 +113,7 @@ static Texts describe(const Spell& spell, const data::Piece& cell) {
         result[i] += SIMPLE(Tier(tier - TIERS), id, form == "magic" ? magic : attack, i);
     } else if (what == "hits") {
       for (int i = 0; i < LANGUAGES; ++i) result[i] += HITS(argument.whole(), i);
-    } else if (what == "like") {  // built already, as it stands further up
+    } else if (what == "like") {  // a spell further up, whose description is ready
       auto* other = find(argument.text);
       if (!other || other >= &spell) argument.wrong("no spell above is called " + std::string(argument.text));
       else
@@ -124,7 +124,7 @@ static Texts describe(const Spell& spell, const data::Piece& cell) {
                         : what != "own"  ? "spell." + std::string(what.text)
                         : number.empty() ? "spell." + std::string(spell.key) + ".d" + std::string(argument.text)
                                          : "spell." + std::string(owner.text) + ".d" + std::string(number.text);
-      // Some sentences are those of equipment.
+      // Some sentences are shared with equipment.
       if (!hasText(key) && what != "own") key = "equip." + std::string(what.text);
       auto sentence = texts(key, word);
       for (int i = 0; i < LANGUAGES; ++i) result[i] += sentence[i];
@@ -151,7 +151,7 @@ static void read(Spell& spell, const data::Table::Row& row) {
   // Summoned creatures are called as in the bestiary.
   auto foe = row["nameOf"];
   auto name = foe.empty() ? "spell." + std::string(spell.key) + ".name" : "foe." + std::string(foe.text) + ".name";
-  // The second half of another spell is shown nowhere and has no name.
+  // The second half of another spell needs no name: it is shown nowhere.
   if (spell.group != Spell::secondary || hasText(name)) spell.name = texts(name, row.key());
   spell.icon = row["icon"].whole();
   spell.AP = row["AP"].wholeLevels(), spell.MP = row["MP"].levels(), spell.damage = row["damage"].levels();
@@ -199,7 +199,7 @@ void load() {
                {"rapture", &rapture},
                {"scanbot", &scanbot}});
 
-  // What names other records comes last.
+  // Descriptions and requirements name other spells, so they come last.
   data::Table table("spells.tsv");
   auto* spell = spells.all.data();
   for (auto& row : table) {

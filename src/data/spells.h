@@ -1,6 +1,6 @@
 // Everything that a combatant can do: attacks, skills, limit breaks, bonus skills, summons, commands and what foes
-// cast. The rows stand in content/spells.tsv. A record is one object for everybody: heroes, menus, equipment and the
-// save point to it, and `level`, `owned` and `uses` live nowhere else.
+// cast. The rows stand in content/spells.tsv. There is one object for each spell, which also holds the game's state
+// (`level`, `owned`, `uses`).
 #pragma once
 #include <vector>
 
@@ -27,7 +27,7 @@ struct SpellStats {
 };
 
 struct Spell {
-  // Where it belongs.
+  // The hero whose own skill it is (his number - 1), or the kind of spell.
   enum Group : std::uint8_t {
     zari,
     duzeror,
@@ -41,7 +41,7 @@ struct Spell {
     foeSpell
   };
 
-  // While set, every hit is scaled by the summon power instead of the sender's attack: all of it, or half.
+  // While set, hits are multiplied by the summon power (SUMMON) or half of it (SUMMON2), not by the sender's attack.
   static inline bool SUMMON = false, SUMMON2 = false;
 
   std::string_view key;
@@ -64,8 +64,8 @@ struct Spell {
   bool statusOnly = false, ignoreDef = false;
   bool berserkable = false;  // 2.5 times as strong when the sender is berserk
 
-  // The label that the hero's clip plays: one for a hero's own skill, or four, by hero; empty where he can't use it.
-  // `animation2` replaces what is played.
+  // The labels that the heroes' clips play: a single one for a hero's own skill, else one per hero, empty if he can't
+  // use it. `animation2`, if given, is played instead.
   std::vector<Name> animation, animation2;
   std::vector<Spell*> dependencies;
 
@@ -77,15 +77,14 @@ struct Spell {
   std::vector<double> MP;  // magic points, for summons summon points
 
   int levels() const { return int(AP.size()); }
-  // The hit of one use at `percent` of its strength. While a foe acts, the first level counts. Takes up the bonus
-  // damage (Spells::bonusDamage) that is waiting, so cast first and ask for prices afterwards.
+  // The hit of one use at `percent` of its strength. While a foe acts, the first level counts. Uses up
+  // Spells::bonusDamage, so get the hit first and ask for prices afterwards.
   SpellStats getStats(double percent = 100, int level = -1);
   std::vector<Spell*> getDependencies() const;
-  // Whether this hero can play it.
   bool playableBy(int playerNo) const;
   // The label that this hero's clip plays for it.
   Name animationOf(int playerNo) const;
-  // A bonus skill that fills a limit break's place.
+  // Whether this bonus skill counts as a limit break: it costs no MP.
   bool limitType() const { return MP.empty() || MP[0] == 0; }
   void reset() { level = 0; }
 
@@ -99,7 +98,7 @@ extern std::vector<Spell*> ALL_SPELLS, BONUS_SKILLS, summons, UNOWNED_SPELLS;
 
 // By key ("fireball"). An unknown one is logged and answered with null.
 Spell* find(std::string_view key);
-Spell* find(const data::Piece& key);  // as content names it: a mistake there if it is unknown
+Spell* find(const data::Piece& key);  // for a key in content: reports an unknown one at its line
 std::vector<Spell>& all();
 
 // The records that rules ask for by name.
@@ -107,14 +106,14 @@ extern Spell *defend, *skip, *swap, *standby, *flee, *catsword, *rapture, *scanb
 
 // Fills the lists; `init` does it too.
 void load();
-// The state of a new game. The heroes must have been made afresh, since each gets a first bonus spell.
+// Resets all spells for a new game. Make the heroes first: each gets a first bonus spell.
 void init();
-// Takes away what heroes may only hold while every hero may learn everything.
+// Without the cheat learnAllSkills, heroes forget the bonus skills that they can't use.
 void verifySkills();
 
-// What the battle and the options know.
+// Set by the battle and the options.
 inline bool heroActs = true;         // the present user of skills is a hero
-inline int bonusDamage = 0;          // replaces the damage of the next hit that is asked for
+inline int bonusDamage = 0;          // replaces the damage in the next call of getStats()
 inline bool learnAllSkills = false;  // the cheat of that name
 inline bool debugAllSpells = false;
 
@@ -127,7 +126,7 @@ int countBonusSkills(const HeroKit&);
 bool canLearnSkill(const HeroKit&, const Spell&, bool bonus);
 void learnBonusSpell(HeroKit&, Spell&);
 void forgetBonusSpell(HeroKit&, Spell&);
-// Puts the bonus skill at this place of BONUS_SKILLS where it belongs, as a loaded game does.
+// Gives the hero the bonus skill at this place of BONUS_SKILLS; loading a game uses it, too.
 void placeBonusSpell(HeroKit&, int position);
 
 // The sentences that descriptions are built from.

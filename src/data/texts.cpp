@@ -45,7 +45,7 @@ const std::unordered_map<std::string_view, Texts>& all() {
   return texts;
 }
 
-// "person.ellie.name" stands where most that begin with "person." do.
+// The file in which a missing text belongs: the one with most keys that begin with the same word.
 std::string fileOf(std::string_view key) {
   auto kind = key.substr(0, key.find('.') + 1);
   std::string best = "texts";
@@ -74,7 +74,7 @@ const std::string& text(std::string_view key) { return text(key, current); }
 const std::string& text(std::string_view key, int language) {
   auto found = all().find(key);
   if (found != all().end()) return found->second[language];
-  // Told once, and shown, so that whoever plays it can name it.
+  // Logged once. The key itself is shown, so that players can report it.
   static std::set<std::string, std::less<>> missing;
   auto known = missing.find(key);
   if (known == missing.end()) {

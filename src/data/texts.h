@@ -10,7 +10,7 @@ struct Piece;
 
 enum Language { CHINESE, ENGLISH, SPANISH, PORTUGUESE, GERMAN, FRENCH };
 constexpr int LANGUAGES = 6;
-// A text that was put together from others, one for each language.
+// One text in all languages.
 using Texts = std::array<std::string, LANGUAGES>;
 
 int language();
@@ -26,9 +26,9 @@ bool hasText(std::string_view key);
 // With {1}, {2} ... replaced: text("shop.price", {"300"}).
 std::string text(std::string_view key, std::initializer_list<std::string_view> values);
 Texts texts(std::string_view key);
-// For a record of content, whose place is told if the text is missing.
+// For a record of content: reports a missing text at the record's line.
 Texts texts(std::string_view key, const data::Piece& record);
-// Tells that this text is missing, and where it belongs.
+// Reports a missing text at the record's line, and names the file in which it belongs.
 void missing(std::string_view key, const data::Piece& record);
 
 std::string fill(std::string_view pattern, std::initializer_list<std::string_view> values);

@@ -7,7 +7,7 @@
 
 namespace {
 
-bool goesOn(char c) { return (c & 0xC0) == 0x80; }  // a letter's further bytes
+bool goesOn(char c) { return (c & 0xC0) == 0x80; }  // a further byte of a UTF-8 letter
 
 bool isIn(const std::string& ranges, char letter) {
   for (std::size_t i = 0; i < ranges.size(); ++i) {

@@ -1,4 +1,4 @@
-// A line to write in. It shows what it holds; whoever has the keys hands it the letters.
+// A text field. It doesn't read the keyboard itself: the page that holds the keys passes letters to write().
 #pragma once
 #include <string>
 
@@ -9,7 +9,7 @@ class Field : public stage::Clip {
   explicit Field(std::string name, double width, double height = 38, bool secret = false);
   std::string text;
   bool secret = false;   // shown as dots
-  bool chosen = false;   // the letters go here
+  bool chosen = false;   // has the focus
   std::string allowed;   // "0-9a-f"; empty: all
   std::size_t most = 0;  // letters; 0: any number
   void write(const std::string& letters);

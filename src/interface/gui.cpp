@@ -69,7 +69,7 @@ void removeIcons(int tag) {
 void showTooltip(stage::Clip& owner, double x, double y, Thing data, int kind, bool layer) {
   removeTooltip();
   stage::Clip* place = layer && owner.parent() ? owner.parent() : &owner;
-  while (place->scaleX != 1 && place->parent()) place = place->parent();  // words keep their size over small icons
+  while (place->scaleX != 1 && place->parent()) place = place->parent();  // not in scaled clips: text keeps its size
   const stage::Point at = place->fromCanvas(owner.toCanvas({x, y}));
   Tooltip& tip = place->make<Tooltip>(std::move(data), kind);
   tip.x = at.x, tip.y = at.y;

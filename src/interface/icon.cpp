@@ -22,7 +22,7 @@
 
 namespace {
 
-// One press at a time: all icons share the clock that makes it a long one.
+// Shared by all icons, since only one can be pressed at a time.
 int pressTimer = 0;
 bool longPress = false;
 
@@ -164,7 +164,7 @@ void Icon::press() {
   pressedHere = true;
   longPress = false;
   stage::stopTimer(pressTimer);
-  // Goes on when the pointer leaves: who has held a thing for so long, or nearly, wants to know about it.
+  // Not stopped when the pointer leaves: a long press that slips off still opens the tooltip.
   pressTimer = stage::after(333, [pressed = stage::Link<Icon>(this)] {
     longPress = true;
     if (pressed) pressed->showTooltip();
@@ -211,7 +211,7 @@ void Icon::choose() {
   }
   if (!onChoose) return;
   if (onMap()) stage::playSound("press");
-  auto run = onChoose;  // copies: choosing often takes the icon away
+  auto run = onChoose;  // copies: the callback may remove this icon
   Thing chosen = data;
   run(chosen);
 }
@@ -264,7 +264,7 @@ void Icon::hideTooltip() {
 // ---------------------------------------------------------------- resting on it
 
 Icon* RestingPointer::watch(const stage::Clip& page) {
-  // A press means to use a thing, not to read about it: only a pointer that comes to rest by moving asks.
+  // After a press no tooltip opens until the pointer has moved.
   const stage::Point now = stage::pointer();
   if (stage::pressed()) used = true;
   else if (now.x != at.x || now.y != at.y) used = false, rested = 0;

@@ -23,20 +23,20 @@ class Icon : public stage::Clip {
   };
   // What some tags mean to an icon. Equipment takes 0 to 6 as the slot that it stands for.
   enum Tags { ON_SKILL_PAGE = 1, FOR_SHOW = 7, IN_EQUIP_LIST = 9, IN_SHOP = 22 };
-  // Pictures for what isn't there.
+  // Icon numbers of placeholders.
   enum Pictures { EMPTY = 140, QUEST_PICTURE = 550, LOCKED_MEDAL = 600 };
   // Its looks, by frame.
   enum Looks { NORMAL = 2, HIGHLIGHTED = 3, PRESSED = 4, DISABLED = 5, PRESSED_DISABLED = 6 };
 
   Icon(Thing data, OnClick onClick, const Settings& settings);
 
-  // While not empty, every new icon shows this instead of its own number: a price, "2/3", a blank for none. Whoever
-  // sets it empties it again.
+  // While not empty, every new icon shows this instead of its own number: a price, "2/3", a blank for none. Clear it
+  // once the icons are made.
   static inline std::string text;
 
   Thing data;
   Mode mode;
-  OnClick onChoose;                // may be taken away: then a press opens the tooltip
+  OnClick onChoose;                // may be empty: then a press opens the tooltip
   std::function<void()> onRefuse;  // a press on one that can't be chosen
   int param, tooltip;
   bool tooltipLayer, disabled;
@@ -62,11 +62,10 @@ class Icon : public stage::Clip {
   bool pressedHere = false;
 };
 
-// Whoever rests the mouse on an icon wants to read about it. Asked in every tick, it opens the tooltip; a finger holds
-// the icon for that.
+// Opens an icon's tooltip when the mouse rests on it (a finger holds the icon for that). Call watch() in every tick.
 class RestingPointer {
  public:
-  // The icon of this page that the pointer has come to just now, if any.
+  // The icon that the pointer has just moved onto, or null.
   Icon* watch(const stage::Clip& page);
 
  private:
@@ -82,7 +81,7 @@ class Bubble : public Icon {
   Bubble(Thing foe, OnClick onClick) : Icon(std::move(foe), std::move(onClick), {.mode = BUBBLE}) {}
 };
 
-// A page that shows what wearing a piece would change, while an icon of its equipment list tells about it.
+// A page that shows how a piece would change the statistics, while the piece's tooltip is open in its equipment list.
 class ComparesEquips {
  public:
   virtual void showStats(const Equip& piece) = 0;
@@ -94,5 +93,5 @@ class ComparesEquips {
 
 // A hero's head, bare, filling this square.
 void drawHead(stage::Canvas& canvas, int playerNo, double x, double y, double size);
-// A foe, as large as an icon allows. On worker threads, too, to draw it ahead.
+// A foe, scaled to fit an icon. May be called on worker threads.
 void drawFoe(stage::Canvas& canvas, const FoeKind& kind);

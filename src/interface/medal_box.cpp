@@ -37,7 +37,7 @@ void MedalBox::script() {
   visible = frame() > 1 && frame() < gone;
   if (frame() == 1 || frame() == gone) return stop();
   if (frame() == 2) stage::playSound("secret");
-  if (visible && depth() + 1 < int(parent()->children().size())) toTop();  // a new screen has come
+  if (visible && depth() + 1 < int(parent()->children().size())) toTop();  // another screen was put on top
 }
 
 void MedalBox::draw(stage::Canvas& canvas) const {

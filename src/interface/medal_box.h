@@ -4,9 +4,9 @@
 
 class MedalBox : public stage::Clip {
  public:
-  // Shows Medals::current. One that is still being announced gives way.
+  // Shows Medals::current, in place of a medal that is still being announced.
   static void announce();
-  // What it hides of the stage; empty while there is none.
+  // The area of the stage that the notice covers; empty if none is shown.
   static stage::Box covered();
 
   MedalBox();

@@ -1,5 +1,4 @@
-// Switches for who wants it quiet at once, or sharper: on the start screen and in battle. Their lamps show how things
-// stand.
+// Small switches for quality, sound, music and fullscreen, on the language page and in battle. Dim: switched off.
 #pragma once
 #include "stage/clip.h"
 

@@ -1,4 +1,4 @@
-// A line that tells something, and is gone after a moment. Nothing waits for it.
+// Shows a message for 2.5 seconds. It blocks nothing.
 #pragma once
 #include <string>
 

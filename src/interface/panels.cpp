@@ -35,7 +35,7 @@ const svg::Dress& dressOf(std::string_view tone) {
   return dress;
 }
 
-// Moves lengths along one side: what lies near the edges keeps its distance, the middle gives.
+// Stretches coordinates along one axis: the margins `near` and `far` keep their size, the middle between them gives.
 struct Stretch {
   double from, to, near, far;
   double operator()(double v) const {

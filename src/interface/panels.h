@@ -36,13 +36,13 @@ void draw(stage::Canvas& canvas, std::string_view piece, double x, double y, dou
 void write(stage::Canvas& canvas, double x, double y, const std::string& text, const stage::TextStyle& style);
 // Text in the middle of a box, made smaller until it fits.
 void writeIn(stage::Canvas& canvas, const stage::Box& box, const std::string& text, stage::TextStyle style);
-// Words on a ribbon, its upper edge here and its middle there: titles, and names of those who speak.
+// Words on a ribbon with this middle and upper edge: titles, and names of speakers.
 void drawRibbon(stage::Canvas& canvas, double middle, double top, const std::string& words, double size = 15);
 double ribbonWidth(const std::string& words, double size = 15);
 // The brass moulding round the game area, which begins at (0, 0).
 void drawFrame(stage::Canvas& canvas);
 
-// Words of their own.
+// A text as a clip.
 class Label : public stage::Clip {
  public:
   explicit Label(std::string text = {}, stage::TextStyle style = body(), std::string name = {})
@@ -52,7 +52,7 @@ class Label : public stage::Clip {
   void draw(stage::Canvas& canvas) const override { stage::drawText(canvas, text, style); }
 };
 
-// The ground of a page or a box. It keeps the pointer from what lies below.
+// The background of a page or a box. Presses on it don't reach what lies below.
 class Panel : public stage::Clip {
  public:
   // `look`: "panel", "paper", "tip" or "well".
@@ -71,12 +71,12 @@ class Button : public stage::Clip {
   double textSize = 14;
   bool enabled = true;
   bool chosen = false;  // stays lit
-  // A click while it is enabled; onClick hears of all.
+  // Called on a click while the button is enabled, by the onClick that the constructor sets.
   std::function<void()> onUse;
   void draw(stage::Canvas& canvas) const override;
 };
 
-// Three dots that take turns while one waits; their middle is their place.
+// Three hopping dots for waiting, with their middle at (x, y).
 class Dots : public stage::Clip {
  public:
   Dots() : Clip("dots") { frames = 60; }
@@ -98,7 +98,7 @@ class Bar : public stage::Clip {
   double width, height;
 };
 
-// A bubble that explains something; its tail's point is its place, and it stands above, kept on the canvas.
+// A bubble with an explanation. Its tail points at (x, y), and it is kept on the canvas.
 class Tip : public stage::Clip {
  public:
   explicit Tip(std::string title, std::string text = {}, double width = 220);

@@ -10,7 +10,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   hitBox = {0, 0, stage::canvasWidth, stage::canvasHeight};
   onPress = [] {};  // the page below doesn't hear it
   stage::settle();
-  stage::holdKeys(*this, steer);  // nobody walks on behind it
+  stage::holdKeys(*this, steer);  // the hero can't walk on behind it
   auto style = kit::body(16);
   style.width = width - 48;
   style.align = stage::TextStyle::centre;
@@ -40,7 +40,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   }
 }
 
-// Its place is the canvas, wherever the page stands.
+// Stays in the corner of the canvas, wherever its parent is.
 void Question::script() {
   if (!parent()) return;
   stage::Point corner = parent()->fromCanvas({0, 0});

@@ -15,10 +15,10 @@ class Question : public stage::Clip {
   // In the middle of the canvas, wherever its parent stands. Any choice closes it first.
   Question(std::string title, const std::string& text, const std::vector<Choice>& choices, double width = 420);
 
-  // "question.yes", "question.no"
+  // Its buttons are called "question.yes" and "question.no".
   static Question& ask(stage::Clip& page, const std::string& text, std::function<void()> yes,
                        std::function<void()> no = {});
-  // "question.ok"
+  // Its button is called "question.ok".
   static Question& tell(stage::Clip& page, const std::string& text, const std::string& title = {});
 
   void draw(stage::Canvas& canvas) const override;

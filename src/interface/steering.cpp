@@ -20,24 +20,24 @@ Point middle(const Clip& clip) {
   return clip.toCanvas({clip.hitBox.x + clip.hitBox.width / 2, clip.hitBox.y + clip.hitBox.height / 2});
 }
 
-// Nothing else lies over its middle.
+// Whether nothing else lies over its middle.
 bool isOnTop(const Clip& clip) {
   const Clip* top = stage::touchedAt(middle(clip));
   while (top && top != &clip) top = top->parent();
   return top;
 }
 
-// All that can be pressed just now. What lies under an open question can't be.
+// Finds all clips that can be pressed now, so nothing under an open question.
 void collect(const Clip& clip, std::vector<const Clip*>& found) {
   for (auto& child : clip.children()) {
-    if (!child->visible || child->name == "minigame") continue;  // idols are for nimble fingers
+    if (!child->visible || child->name == "minigame") continue;  // its idols are for the mouse only
     if (child->listens() && !child->hitBox.empty() && child->hitBox.width < 600 && isOnTop(*child))
       found.push_back(child.get());
     collect(*child, found);
   }
 }
 
-// Where keys begin: on what was chosen last time, else on the golden button, which is what most people want.
+// Which button the first key leads to: a chosen one (2), else a golden one (1).
 int likely(const Clip* clip) {
   const auto* button = dynamic_cast<const kit::Button*>(clip);
   return !button ? 0 : button->chosen ? 2 : button->tone == "gold" ? 1 : 0;
@@ -49,7 +49,7 @@ void press(Point at) {
   stage::input({Input::release, at});
 }
 
-// The nearest one that lies on this side; a little aside counts less than far away.
+// Leads the pointer to the nearest clip in this direction. Distance sideways counts 2.5 times.
 void lead(Point way) {
   std::vector<const Clip*> all;
   collect(stage::root(), all);
@@ -70,7 +70,7 @@ void lead(Point way) {
   stage::input({Input::move, best});
 }
 
-// Sideways on a slider changes it.
+// Changes the slider under the pointer. False if there is none.
 bool slide(int by) {
   const Clip* under = stage::touchedAt(stage::pointer());
   if (!under || !under->parent() || under->parent()->name != "optionsPage") return false;

@@ -3,7 +3,7 @@
 #pragma once
 #include "stage/stage.h"
 
-// The title, from now on. There a right click goes back, too, as in the rest of the game.
+// Turns this on for the title and its pages. A right click goes back there, too, as in the rest of the game.
 void steerByKeys();
-// One key that went down, on whatever is on top just now: for windows that hold the keys.
+// Handles one pressed key on whatever is on top. For clips that hold the keys (stage::holdKeys).
 void steer(const stage::Input& key);

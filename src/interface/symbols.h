@@ -1,5 +1,4 @@
-// The symbols of statistics, elements and statuses, as all sheets of numbers show them: heroes' and foes', in battle
-// and between.
+// Symbols of statistics, elements and statuses for the sheets of a hero, in battle and on the pages between.
 #pragma once
 #include <string>
 #include <string_view>
@@ -7,7 +6,7 @@
 #include "data/identifiers.h"
 #include "stage/clip.h"
 
-// A statistic, an element, a status: its symbol tells the name under the pointer.
+// The symbol of a statistic, an element or a status. Its name is shown under the pointer.
 class Symbol : public stage::Clip {
  public:
   Symbol(std::string_view of, const stage::Box& box);
@@ -17,7 +16,7 @@ class Symbol : public stage::Clip {
   std::string of;
 };
 
-// How much of an element or a status somebody keeps off. Dim while it makes no difference.
+// A resistance to an element or a status, in percent; dim for factor 1.
 class Resistance : public Symbol {
  public:
   explicit Resistance(Element::Id id);

@@ -177,7 +177,7 @@ void Tooltip::equip() {
   title(nameOf(data) + "  " + text("word.levelShort") + " " + std::to_string(piece.level));
   body(descriptionOf(data));
 
-  // Eight statistics in two rows; what the piece leaves alone is only hinted at.
+  // Eight statistics in two rows; those that the piece doesn't change are dim.
   static constexpr Stats::Id order[] = {Stats::HP, Stats::ATTACK,       Stats::DEFENCE,       Stats::ACCURACY,
                                         Stats::MP, Stats::MAGIC_ATTACK, Stats::MAGIC_DEFENCE, Stats::EVADE};
   for (int i = 0; i < 8; ++i) {

@@ -54,5 +54,5 @@ class Tooltip : public stage::Clip {
   void quest();
   void place();
   stage::Box box;
-  double down = 0;  // how far it is filled
+  double down = 0;  // the y of the next line
 };

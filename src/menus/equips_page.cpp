@@ -1,5 +1,4 @@
-// What a hero wears. A press on a place lists all that can be worn there; whatever the pointer rests on there shows
-// what it would change, on the numbers and on the hero, before it is put on.
+// A hero's equipment. Pressing a slot lists its pieces; pointing at one previews it, in numbers and on the hero.
 #include <algorithm>
 #include <cmath>
 
@@ -47,7 +46,7 @@ class EquipsPage : public HeroPage {
   class List;
   HeroPanel* sheet = nullptr;
   HeroFigure* figure = nullptr;
-  Equip* oldEquip = nullptr;  // what the last trial or fitting took out of the place
+  Equip* oldEquip = nullptr;  // what setEquip() last took out of the slot
 
   void show() override;
   void pointAt(Icon& icon) override {
@@ -62,7 +61,7 @@ class EquipsPage : public HeroPage {
   void hideStats();
 };
 
-// All that can be worn at one place, each piece at its own cell.
+// All pieces for one slot, each always in the same cell.
 class EquipsPage::List : public kit::Panel, public ComparesEquips {
  public:
   List(EquipsPage& page, const Box& box, const char* called) : Panel(box), page(page) { name = called; }
@@ -122,7 +121,7 @@ void EquipsPage::selectEquip(Equip& worn) {
     show();
   });
   if (flair && &worn != Equips::empty) add("remove", 112, text("equips.unequip"), "violet", [this] { removeFlair(); });
-  // Behind the buttons, so that its explanations lie in front of them.
+  // Added after the buttons, so that tooltips of the cells cover them.
   auto& cells = list.make<stage::Clip>("cells");
   cells.x = cells.y = 10;
   if (flair) cells.scaleX = cells.scaleY = 0.9;
@@ -145,7 +144,7 @@ void EquipsPage::selectEquip(Equip& worn) {
           })
           .setDepth(0);
   GUI::createIconMatrix(icons, columns, 0, 0, 1);
-  markChosen(cells.find(worn.key));  // what is to be changed
+  markChosen(cells.find(worn.key));  // the piece that is worn now
   if (none)
     list.make<Drawn>([](stage::Canvas& canvas) {
       auto style = kit::body(16);
@@ -170,7 +169,7 @@ void EquipsPage::showStats(Equip& piece) {
     if (Global::pos) unsetEquip();
     sheet->comparison[std::size_t(id)] = change == 0 ? "" : (change > 0 ? "+" : "") + std::to_string(change);
   }
-  // And how he looks in it.
+  // And what the hero looks like in it.
   if (!Global::pos) return;
   setEquip(piece);
   hero().setEquipGraphics();

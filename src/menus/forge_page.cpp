@@ -18,7 +18,7 @@ using stage::Canvas;
 
 namespace {
 
-// By the numbers of the sections. The flairs fill two.
+// Categories are numbered like the page's sections. Flairs fill the last two.
 std::vector<Equip*> listOf(int category) {
   using namespace Equips;
   const std::vector<Equip*>* lists[] = {&SWORDS,    &STALVES,    &GUNS,        &BOWS,
@@ -45,7 +45,7 @@ class ForgePage : public MenuPage {
     std::vector<Sections::Section> sections;
     for (int i = 0; i < 10; ++i) {
       auto list = listOf(i + 1);
-      // Men's and women's clothes are told apart by who wears them.
+      // Hats and armour occur twice, so the names of those who wear them are added.
       std::string kind = text(kinds[i]);
       if (i >= 4 && i < 8)
         kind += " (" + text(i < 6 ? "hero.1" : "hero.4") + ", " + text(i < 6 ? "hero.3" : "hero.2") + ")";
@@ -136,7 +136,7 @@ void ForgePage::showData() {
 }
 
 void ForgePage::upgrade() {
-  stage::settle();  // the next level isn't meant
+  stage::settle();  // a double click must not upgrade twice
   if (!data->forge()) {
     refuse(text("splash.noitems"));
     return;

@@ -1,7 +1,7 @@
-// Where equipment gets better: each step costs materials, and no money.
+// The forge, which upgrades equipment for materials, without money.
 #pragma once
 class MapMenu;
 struct Equip;
 
-// From the equipment page: at once to this piece, if it can be forged now.
+// Opens the forge at this piece, from the equipment page; says why if it can't be upgraded now.
 void quickForge(MapMenu& menu, Equip& piece);

@@ -1,5 +1,4 @@
-// What there is to do and what was done: errands of the townsfolk, foes that were scanned, friends who come when
-// called, and the numbers of this adventure.
+// Four sections: errands of the townsfolk, the bestiary of scanned foes, summons, and statistics of this game.
 #include <algorithm>
 #include <cmath>
 
@@ -44,7 +43,7 @@ class GoalsPage : public MenuPage {
 
   void draw(Canvas& canvas) const override {
     MenuPage::draw(canvas);
-    // Sixty-five foes take a while, the first time, and so do all people with errands.
+    // Foes and people are drawn ahead on other threads: the first time takes a while.
     if (std::exchange(drawnAhead, true)) return;
     for (const NPC* giver : NPCs::questList)
       if (giver->flag2)
@@ -71,7 +70,7 @@ class GoalsPage : public MenuPage {
     bestiary = false;
     panel(WHOLE, text(title));
   }
-  // How the first ones are found.
+  // Says how to find the first one while there is none.
   void tellIfEmpty(const std::vector<Icon*>& icons, const char* key, const Box& place) {
     auto style = kit::body(14);
     style.colour = kit::gold;
@@ -86,7 +85,7 @@ class GoalsPage : public MenuPage {
 
 void emptyCell(Canvas& canvas, double x, double y) { kit::draw(canvas, "slot-empty", {x, y, 50, 50}); }
 
-// Whoever has told his errand stands here; those who got what they wanted are faint.
+// People whose errand has been heard; they are faint once it is done.
 void GoalsPage::showQuests() {
   begin("goals.quests");
   std::vector<Icon*> icons;
@@ -147,7 +146,7 @@ void GoalsPage::initBestiary() {
          [this] { initBestiary(); });
 }
 
-// As the party would meet it today.
+// The foe at the level at which the party would meet it now.
 void GoalsPage::showFoe(const FoeKind& kind) {
   clear();
   bestiary = false;
@@ -156,7 +155,7 @@ void GoalsPage::showFoe(const FoeKind& kind) {
   panel(LEFT);
   panel(RIGHT, kind.fname[std::size_t(language())]);
 
-  // Its numbers, where heroes have theirs.
+  // Statistics, placed like those of heroes.
   ground->make<Drawn>([this](Canvas& canvas) {
     auto style = kit::body(16);
     style.colour = kit::gold;
@@ -190,7 +189,7 @@ void GoalsPage::showFoe(const FoeKind& kind) {
   for (int i = 0; i < 12; ++i) cell(Status::RESISTANCE[std::size_t(i)], i, 227);
   for (int i = 0; i < 6; ++i) cell(Buff::BUFFS_SHORT[std::size_t(i)], i, 323);
 
-  // Itself, alive.
+  // The animated figure.
   auto style = kit::body(13.5);
   style.align = stage::TextStyle::centre;
   writeIn({304, 40, 368, 54}, kind.description[std::size_t(language())], style);
@@ -226,7 +225,7 @@ void GoalsPage::showSummons() {
   std::vector<Icon*> icons;
   std::size_t place = 0;
   for (Spell* summon : Spells::summons) {
-    // Three are a secret until they are there.
+    // These three get no empty cell before they are owned.
     const bool secret = summon->key == "bombslime" || summon->key == "dragon2" || summon->key == "evilworm";
     if (!summon->owned && secret) continue;
     const double x = 37 + 82.0 * double(place % 8), y = 50 + 94.0 * double(place / 8);

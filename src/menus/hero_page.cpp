@@ -16,12 +16,12 @@ using stage::Box;
 using stage::Canvas;
 using stage::Matrix;
 
-// ---------------------------------------------------------------- whom it is about
+// ---------------------------------------------------------------- the bar of heads
 
 namespace {
 
 constexpr double HEAD = 41;
-// Vuza was there first.
+// Vuza (4) stands on the left, then heroes 1 to 3.
 int placeOf(int playerNo) { return playerNo % 4; }
 
 }  // namespace
@@ -29,7 +29,7 @@ int placeOf(int playerNo) { return playerNo % 4; }
 HeroBar::HeroBar(HeroPage& page, double left) : Clip("playerSelect") {
   x = left, y = 330;
   hitBox = {15, 0, 210, 56};
-  onPress = [] { stage::playSound("refused"); };  // a faint one
+  onPress = [] { stage::playSound("refused"); };  // a hero outside the party
   for (Player* hero : Players::PLAYERS) {
     auto& head = make<Clip>("p" + std::to_string(hero->playerNo));
     head.hitBox = {0, 0, HEAD, HEAD};
@@ -93,7 +93,7 @@ class Statistic : public Symbol {
     double end = 113;
     const std::string& change = panel.comparison[std::size_t(id)];
     const std::string number = std::to_string(whole(std::floor(panel.hero->getStat(id))));
-    // The strongest heroes' numbers have to share what room there is.
+    // Long numbers are written smaller to fit.
     const double wide = stage::measureText(number, kit::body(14)).width +
                         (change.empty() ? 0 : stage::measureText(change, kit::body(13)).width + 4);
     const double size = std::min(1.0, (end - 23) / wide);
@@ -119,7 +119,7 @@ class Statistic : public Symbol {
   std::string caption;
 };
 
-// In pairs: what strikes, what protects, how surely, how long.
+// Shown two to a row.
 constexpr Stats::Id ORDER[] = {Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE,
                                Stats::ACCURACY, Stats::EVADE,        Stats::HP,      Stats::MP};
 

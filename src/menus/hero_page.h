@@ -1,5 +1,5 @@
-// The pages about one hero: skills, statistics, equipment. First a bar of heads stands over the menu's button; whoever
-// is chosen there gets his page, and the bar stays to change to somebody else.
+// Base of the pages about one hero: skills, statistics, equipment. At first a page shows only a bar of heads above the
+// menu's button. Choosing a head shows that hero; the bar stays, to change to another one.
 #pragma once
 #include <array>
 #include <string>
@@ -24,7 +24,7 @@ class HeroPage : public MenuPage {
   // `bar`: where the bar of heads begins.
   HeroPage(MapMenu& menu, double bar);
   void selectPlayer(Player& hero);
-  // Opens this page at once for somebody: "equips", "stats", "skills".
+  // Opens the page "equips", "stats" or "skills" with this hero chosen.
   static void open(MapMenu& menu, const std::string& page, Player& hero);
 
  protected:
@@ -35,20 +35,20 @@ class HeroPage : public MenuPage {
   HeroBar* playerSelect;
 };
 
-// Who somebody is, and what he is capable of with what he wears.
+// A hero's portrait, level, statistics and resistances, as changed by equipment.
 class HeroPanel : public kit::Panel {
  public:
   HeroPanel();
   void display(const Player& hero);
   // What each statistic would gain or lose, by Stats::Id. Empty: nothing changes.
   std::array<std::string, 8> comparison;
-  bool comparing = false;  // keeps room for it
-  bool growth = false;     // experience and skill points, too
+  bool comparing = false;  // leaves room for `comparison`
+  bool growth = false;     // shows experience and ability points, too
   const Player* hero = nullptr;
   void draw(stage::Canvas& canvas) const override;
 };
 
-// The hero himself, on a round stand, in what he wears.
+// The hero's figure on a round stand, with the current equipment.
 class HeroFigure : public stage::Clip {
  public:
   explicit HeroFigure(anim::Figure figure, double size = 1) : Clip("graphic"), figure(std::move(figure)), size(size) {

@@ -1,5 +1,5 @@
-// What the party carries, in four sections. Food and boosters are picked up with a press, and given to somebody with
-// another; the rest is only looked at.
+// The party's items, in four sections. One press picks up food or a booster, the next gives it to a hero; materials and
+// key items can only be looked at.
 #include "menus/items_page.h"
 
 #include <algorithm>
@@ -27,13 +27,13 @@ namespace {
 enum Section { FOOD = 1, BOOSTERS, MATERIALS, KEY_ITEMS };
 constexpr int EVERYBODY = 5;
 
-// The rest is for battles only.
+// Whether this food can be eaten outside battle.
 bool eatenOutside(const Item& item) {
   return item.type == Item::HP || item.type == Item::MP || item.type == Item::PercentHP || item.type == Item::HPMP ||
          &item == Items::sauce;
 }
 
-// Health and magic have names that food uses, too.
+// The statistic that a booster raises. Those for HP and MP share their item types with food.
 Stats::Id raises(const Item& booster) {
   return booster.type == Item::HP ? Stats::HP : booster.type == Item::MP ? Stats::MP : booster.stat;
 }
@@ -83,7 +83,7 @@ class ItemsPage : public MenuPage {
 
 static std::string more(int gain) { return gain > 0 ? "  +" + std::to_string(gain) : ""; }
 
-// A hero at the table.
+// A hero to whom the chosen item can be given.
 class ItemsPage::Row : public stage::Clip {
  public:
   Row(ItemsPage& page, Player& hero, const std::string& called) : Clip(called), page(page), hero(hero) {
@@ -221,7 +221,7 @@ void ItemsPage::fill() {
   for (Player* hero : Players::PLAYERS) {
     const std::string number = std::to_string(hero->playerNo);
     content->make<Row>(*this, *hero, "p" + std::to_string(hero->playerNo + (section == FOOD ? 4 : 0)));
-    if (section == FOOD || !hero->inParty() || selectedItem) continue;  // who holds something wants to feed
+    if (section == FOOD || !hero->inParty() || selectedItem) continue;  // no reset button while an item is chosen
     auto& reset = button("reset" + number, {90, 31 + 78.0 * (hero->playerNo - 1) + 39, 166, 28}, text("items.reset"),
                          "violet", [this, hero] {
                            resetStatBoostingItems(*hero);
@@ -231,7 +231,7 @@ void ItemsPage::fill() {
                            fill();
                          });
     reset.textSize = 12;
-    // There is nothing to give back.
+    // Only if the hero has eaten any boosters.
     reset.enabled = std::any_of(hero->bonus.begin(), hero->bonus.end(), [](double bonus) { return bonus != 100; });
   }
   style.size = 13;

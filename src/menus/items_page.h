@@ -1,11 +1,11 @@
-// What others need of the page of items.
+// What other pages use of the items page.
 #pragma once
 
 class MapMenu;
 class Player;
 
 void openFood(MapMenu& menu);
-// Everything that was eaten for good comes back, for all statistics at once.
+// Takes back the effect of all boosters that the hero has eaten, and returns them to the party.
 void resetStatBoostingItems(Player& hero);
-// How somebody looks with the health that is left: a face from figures/people/moods.tsv.
+// The face for the health that the hero has left: a row of figures/people/moods.tsv.
 int moodOf(const Player& hero);

@@ -28,7 +28,7 @@ class MedalsPage : public MenuPage {
                           {.mode = Icon::MEDAL,
                            .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
                            .tooltipLayer = true});
-      // The store that the game came from may keep a list of its own.
+      // The wrapper may keep a list of its own, so a press reports the medal again.
       if (medal->unlocked)
         icon.onChoose = [&icon, medal](const Thing&) {
           Wrapper::sendMessage("unlockMedal", {medal->id});

@@ -42,7 +42,7 @@ void MenuPage::markChosen(Clip* icon) {
 }
 
 kit::Panel& MenuPage::panel(const Box& box, const std::string& title, const std::string& look) {
-  // Ribbons stand out, and panels have a gap between them: the field behind doesn't hear what is pressed there.
+  // One hit box over all panels, their ribbons and gaps, so that the field behind gets no presses there.
   Box& all = ground->hitBox;
   const double top = title.empty() ? box.y : box.y - 12;
   const Box now{box.x, top, box.width, box.y + box.height - top};
@@ -72,7 +72,7 @@ kit::Button& MenuPage::button(const std::string& name, const Box& box, const std
   button.onPress = [&button, use = std::move(use)] {
     stage::playSound(button.enabled ? "press" : "refused");
     if (!button.enabled) return;
-    auto run = use;  // a copy: pages are often made anew by it
+    auto run = use;  // a copy: it often rebuilds the page, and this button
     run();
   };
   return button;

@@ -1,5 +1,5 @@
-// What the pages of the field menu have in common: they lie over the dimmed field in panels that always stand at the
-// same places, and have one way back. What the mouse rests on explains itself; a finger holds it for that.
+// Base of the pages of the field menu: panels at fixed places over the dimmed field, and one way back. Tooltips appear
+// where the mouse rests, or where a finger is held.
 #pragma once
 #include <functional>
 #include <string>
@@ -16,29 +16,30 @@ class MenuPage : public stage::Clip {
   void script() override;
   void draw(stage::Canvas& canvas) const override;
 
-  // In the game area, where all children of a page count from. Numbers stand on the left, what is chosen on the right.
+  // In coordinates of the game area, like all children of a page. LEFT shows details, RIGHT what can be chosen.
   static constexpr stage::Box LEFT{9, 19, 266, 372}, RIGHT{284, 19, 408, 372}, WHOLE{9, 19, 683, 372};
-  static constexpr double LINE = 349;  // of the lowest buttons
+  static constexpr double LINE = 349;  // y of the lowest buttons
 
  protected:
   MapMenu& menu;
-  // From back to front: panels and what is written on them; the way back, and whatever else stays; all that is pressed.
+  // From back to front. ground: panels and their texts; frame: the back button and whatever else stays; content: all
+  // that can be pressed.
   stage::Clip *ground, *frame, *content;
   kit::Button* back;
 
-  void clear();  // ground and content
+  void clear();  // empties ground and content
   // A golden rim for the icon that a page is about.
   void markChosen(stage::Clip* icon);
-  virtual void pointAt(Icon&) {}  // the mouse has come to it
+  virtual void pointAt(Icon&) {}  // called when the mouse reaches an icon
   kit::Panel& panel(const stage::Box& box, const std::string& title = {}, const std::string& look = "panel");
   kit::Label& write(double x, double y, const std::string& words, const stage::TextStyle& style);
-  // In the middle of a box, and never larger.
+  // Centred in the box, and shrunk to fit.
   void writeIn(const stage::Box& box, const std::string& words, const stage::TextStyle& style);
-  // Acts on the press.
+  // Runs `use` on the press, not on the release.
   kit::Button& button(const std::string& name, const stage::Box& box, const std::string& caption,
                       const std::string& tone, std::function<void()> use);
 
-  // A press that does nothing says why, where it was made.
+  // Tells the player at the pointer why a press did nothing.
   void refuse(const std::string& why);
 
  private:
@@ -46,7 +47,7 @@ class MenuPage : public stage::Clip {
   RestingPointer pointer;
 };
 
-// How full something is: 1 is nothing, 101 all.
+// A gauge. percent: 1 is empty, 101 is full.
 void drawGauge(stage::Canvas& canvas, std::string_view kind, const stage::Box& box, int percent,
                const std::string& words = {});
 
@@ -56,13 +57,13 @@ void drawRail(stage::Canvas& canvas, const stage::Box& box);
 // The widths of buttons side by side: each gets what its words need, so that all are written in the same size.
 std::vector<double> shareRow(const std::vector<std::string>& captions, double room, double gap);
 
-// The sections of a page, side by side. They stand there alone until one is chosen.
+// The sections of a page, side by side. Until one is chosen, the page shows nothing else.
 class Sections : public stage::Clip {
  public:
   struct Section {
     std::string name, caption;
     stage::Picture icon;
-    std::string hint;  // under the pointer, where a picture has to do
+    std::string hint;  // tooltip, for a section with an icon instead of a caption
   };
   Sections(const std::string& name, const std::vector<Section>& sections, std::function<void(int)> choose);
   void light(int section);

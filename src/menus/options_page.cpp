@@ -19,7 +19,7 @@ using stage::Clip;
 
 namespace {
 
-// One of several values, or something that is on or off. What it shows is asked anew in every frame.
+// A tick box. Reads its state anew in each frame.
 class Tick : public Clip {
  public:
   Tick(std::string name, std::string caption, const Box& box, std::function<bool()> on, std::function<void()> use)
@@ -60,7 +60,7 @@ class Choice : public kit::Button {
   std::function<bool()> on;
 };
 
-// Takes the place where it is pressed.
+// Jumps to where it is pressed.
 class Slider : public Clip {
  public:
   Slider(std::string name, const int& value, double width) : Clip(std::move(name)), value(value), width(width) {
@@ -84,7 +84,7 @@ class Slider : public Clip {
   const double width;
 };
 
-// Which keys there are, once they are chosen.
+// Lists the keys while the keyboard is chosen.
 class KeyHint : public Clip {
  public:
   KeyHint() { touchable = false; }
@@ -197,7 +197,7 @@ void OptionsPage::optionClick(const std::string& name, int value) {
       if (name == LANGUAGE_NAMES[i]) setLanguage(i);
   if (name == "grid" && Game::maps) Game::maps->addGrid();
   save();
-  if (name != "music") stage::playSound(name == "sound" ? "lilhit" : "press");  // so loud
+  if (name != "music") stage::playSound(name == "sound" ? "lilhit" : "press");  // lets the player hear the new volume
 }
 
 // ---------------------------------------------------------------- cheats and challenges

@@ -1,5 +1,5 @@
-// All settings on one page, and all cheats and challenges on another. The title shows the first, the field menu both;
-// whoever shows them gives them a ground of 660 x 372.
+// A page with all settings, and one with all cheats and challenges. The title shows the first, the field menu both;
+// each needs an area of 660 x 372.
 #pragma once
 #include <functional>
 #include <string>
@@ -9,10 +9,10 @@
 class OptionsPage : public stage::Clip {
  public:
   static constexpr double width = 660, height = 372;
-  // `renamed` follows a change of language: whoever stands around this page has old words on it.
+  // `renamed` runs after a change of language, so that the texts around this page can change, too.
   explicit OptionsPage(std::function<void()> renamed = {});
 
-  // "low", "epic", "music" (with its value), "keyboard", "tips" ...: what its button does.
+  // Does what the button of this name does: "low", "epic", "music" (with its value), "keyboard", "tips" ...
   static void optionClick(const std::string& name, int value = 0);
 };
 

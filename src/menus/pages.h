@@ -1,5 +1,5 @@
-// All pages of the field menu. Each stands in a file of its own and is known to the menu by the name of its button,
-// which stands in BUTTONS (world/strip.cpp); other pages can open it, too, as counters do with the shop.
+// All pages of the field menu, each in a file of its own. The menu knows a page by the name of its button in BUTTONS
+// (world/strip.cpp). Others can open a page by name, too, as shop counters do.
 #pragma once
 
 void addEquipsPage();

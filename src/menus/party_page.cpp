@@ -1,5 +1,5 @@
-// Everybody in the party on a card: how they are, what they wear, and the ways to their pages. A card can be carried to
-// another place; the first one leads, the fourth stands by in battle.
+// A card for each hero in the party, with health, equipment and buttons for the hero's pages. Cards can be moved to
+// another place: the first hero leads, the fourth stands by in battle.
 #include <algorithm>
 
 #include "anim/icon_art.h"
@@ -111,17 +111,17 @@ class Card : public kit::Panel {
 
 void PartyPage::fill() {
   clear();
-  ground->make<stage::Clip>();  // the field is dimmed
+  ground->make<stage::Clip>();  // without a child here the field wouldn't be dimmed
   for (int position = 1; position <= int(Game::party.size()) && position <= 4; ++position) {
     const Card& card = content->make<Card>(menu, *this, position);
-    ground->make<stage::Clip>().hitBox = {card.x - 4, card.y - 4, WIDTH + 8, HEIGHT + 8};  // nobody means the gaps
+    ground->make<stage::Clip>().hitBox = {card.x - 4, card.y - 4, WIDTH + 8, HEIGHT + 8};  // takes presses in the gaps
   }
 }
 
 void PartyPage::script() {
   MenuPage::script();
   if (!draggable) return;
-  // Its own button stays under the pointer: the next press on it sets the card down.
+  // Keeps the card's own button under the pointer, so that the next press puts the card down.
   const stage::Point at = fromCanvas(stage::pointer());
   draggable->x = at.x - 169, draggable->y = at.y - 138;
 }
@@ -136,7 +136,7 @@ void PartyPage::cardMove(int position) {
     taken = stage::pointer();
     return;
   }
-  // The screen is cut in four; in a small party some quarters mean the nearest place.
+  // Each quarter of the screen stands for a place; in a small party some stand for the nearest one.
   const stage::Point at = fromCanvas(stage::pointer());
   const bool right = at.x > 350, below = at.y > 200;
   static constexpr int places[4][4] = {{1, 1, 1, 1}, {1, 2, 1, 2}, {1, 2, 3, 3}, {1, 2, 3, 4}};
@@ -149,7 +149,7 @@ void PartyPage::cardMove(int position) {
   if (menu.maps->player) menu.maps->player->skin();
 }
 
-// Who has dragged it, rather than pressed twice, drops it where he lets go.
+// Drops a card where the button is released, if it was dragged and not just pressed.
 void PartyPage::letGo() {
   const stage::Point now = stage::pointer();
   if (draggable && std::abs(now.x - taken.x) + std::abs(now.y - taken.y) > 40) cardMove(carried);

@@ -20,7 +20,7 @@ constexpr Stats::Id ORDER[] = {Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFE
 
 void drawPiece(Canvas& canvas, const Equip& piece, const stage::Box& box, bool next) {
   const auto now = piece.getResistance(), later = next ? piece.getResistance(1) : now;
-  std::vector<Stats::Id> changed;  // the rest would only take the words' room
+  std::vector<Stats::Id> changed;  // others would take room from the text
   for (Stats::Id id : ORDER)
     if (piece.getStat(id, false) != 0 || piece.getStat(id, next) != 0) changed.push_back(id);
   const bool shares = piece.element != Element::NONE || !now.empty();
@@ -54,7 +54,7 @@ void drawPiece(Canvas& canvas, const Equip& piece, const stage::Box& box, bool n
                  text("stat." + std::string(value(id)) + ".short"), kit::caption(11.5));
   }
 
-  // What it lends to attacks, and up to three things that it keeps off.
+  // The share of its element in attacks, and up to three resistances.
   const double foot = box.y + box.height - 36;
   double x = box.x;
   auto share = [&](std::string_view mark, const std::string& now, const std::string& more, stage::Colour colour) {
@@ -75,7 +75,7 @@ void drawPiece(Canvas& canvas, const Equip& piece, const stage::Box& box, bool n
     std::string_view of = one.of == Equip::Resistance::element  ? value(Element::Id(one.id))
                           : one.of == Equip::Resistance::status ? value(Status::Id(one.id))
                                                                 : value(Stats::Id(one.id));
-    double after = one.value;  // found by what it is: the next level may resist something new in front of it
+    double after = one.value;  // found by kind, as the next level may have more resistances
     for (auto& other : later)
       if (other.of == one.of && other.id == one.id) after = other.value;
     share(of, GUI::formatNumber(one.value) + "%",

@@ -1,4 +1,4 @@
-// What a piece of equipment says of itself, and what it does to its wearer: for whoever thinks of forging or buying it.
+// Draws the description and statistics of a piece of equipment, for the forge and the shop.
 #pragma once
 #include "stage/canvas.h"
 

@@ -1,4 +1,4 @@
-// Back to the title, or not after all.
+// Asks before leaving for the title.
 #include "data/texts.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"

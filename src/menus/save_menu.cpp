@@ -101,7 +101,7 @@ void SaveMenu::init() {
     remove.name = "d";
     remove.x = (wide - 84) / 2, remove.y = 129;
     remove.textSize = 12;
-    remove.onPress = [] {};  // the slot below isn't meant
+    remove.onPress = [] {};  // keeps the press from the slot below
     remove.onUse = [this, slot] { selectDelete(slot); };
   }
   splash = &make<Splash>();
@@ -120,7 +120,7 @@ void SaveMenu::selectFile(int slot) {
 }
 
 void SaveMenu::saveFile(int slot) {
-  stage::settle();  // it isn't to be overwritten at once
+  stage::settle();  // a double click must not overwrite the new save
   if (!Options::enableStores) {
     busy = true;
     removeChildren();

@@ -1,6 +1,5 @@
-// The eight saves: seven files and the autosave, each with a picture of where it was made. On the title one is loaded,
-// in the field one is written. Where somebody else keeps them, the slots are gone until he has said that a save is
-// safe.
+// The eight saves: seven files and the autosave, each with a picture of its screen. The title loads from them, the
+// field menu saves to them. If a wrapper keeps the saves, the slots disappear until it has confirmed the save.
 #pragma once
 #include <functional>
 #include <string>
@@ -16,17 +15,17 @@ class SaveMenu : public stage::Clip {
   // `load` takes the number of the chosen slot; without it the menu saves.
   explicit SaveMenu(std::function<void(int)> load = {});
 
-  void init();  // looks at all slots again
+  void init();  // reads all slots again
   void script() override;
   void selectFile(int slot);
   void saveFile(int slot);
   void selectDelete(int slot);
   static inline bool busy = false;  // a save isn't safe yet: the page stays open
 
-  // Saves that were carried here as files: the newest first, a few at a time.
+  // Lists exported saves that are found on this machine, the newest first, a few at a time.
   static void chooseFile(stage::Clip& page, std::size_t from = 0);
   static void load(stage::Clip& page, const std::string& path);
-  // Writes one, and tells where it lies.
+  // Exports the game and tells the player where the file is.
   static void exportFile(stage::Clip& page);
 
  private:

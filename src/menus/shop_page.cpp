@@ -1,5 +1,5 @@
-// Behind the counter: four kinds of shop. Things to eat and to forge with are bought and sold in numbers, equipment and
-// rarities one at a time; each rarity costs twice as much the next time.
+// The four kinds of shop. Food and materials are bought and sold in any number, equipment and rare food one at a time;
+// the price of a rare food doubles with each purchase.
 #include <cmath>
 
 #include "anim/figure.h"
@@ -33,7 +33,7 @@ enum { EQUIP_SHOP, FOOD_SHOP, ITEM_SHOP, RARE_SHOP };
 constexpr Kind KINDS[] = {
     {"shop.equip", "shop1"}, {"shop.food", "shop2"}, {"shop.item", "shop3"}, {"shop.rare", "shop6"}};
 
-// Long prices are told in the language's own large numbers.
+// Shortens large prices with the units of the language.
 std::string shortPrice(long long price) {
   auto part = [&](double unit, const char* word) { return GUI::formatNumber(double(price) / unit, 8) + word; };
   if (language() == CHINESE)
@@ -41,7 +41,7 @@ std::string shortPrice(long long price) {
   return price >= 1000000 ? part(1e6, "M") : price >= 10000 ? part(1e3, "k") : std::to_string(price);
 }
 
-// Whom a piece fits.
+// Whether this hero can wear such a piece.
 bool fits(Equip::Type type, int playerNo) {
   switch (type) {
     case Equip::SWORD:
@@ -69,15 +69,15 @@ class ShopPage : public MenuPage {
 
  private:
   int type;
-  const std::string keeper;  // whoever stands behind this counter
+  const std::string keeper;  // key of the shopkeeper's figure and texts
   const anim::Figure figure;
   std::vector<Thing> items;
-  bool open = false, buying = true;  // past the greeting; which of the two lists
+  bool open = false, buying = true;  // open: past the greeting; buying: or else selling
   Thing choice;
   long long quantity = 1;
 
   Item* item() const { return std::holds_alternative<Item*>(choice) ? std::get<Item*>(choice) : nullptr; }
-  long long priceOf(const Thing& thing) const;  // of one, on the present list
+  long long priceOf(const Thing& thing) const;  // for one; lower while selling
   long long total() const;
   long long most() const;
   void fill();
@@ -169,7 +169,7 @@ void ShopPage::sellItem() {
   cancel();
 }
 
-// ---------------------------------------------------------------- what one sees
+// ---------------------------------------------------------------- what is shown
 
 void ShopPage::list(bool buy) {
   open = true, buying = buy;
@@ -210,11 +210,11 @@ void ShopPage::fill() {
   };
   add("buy", {22, 300, trades ? 118.0 : 240, 40}, "shop.buy", !open || buying, [this] { list(true); });
   if (trades) add("sell", {144, 300, 118, 40}, "shop.sell", open && !buying, [this] { list(false); });
-  // The list has its own way back, and whoever has just bought something shouldn't press himself out of the door.
+  // Only before a list is open: the list has its own way back, and one press too many would leave the shop.
   if (!open) button("exit", {22, LINE, 240, 34}, text("shop.exit"), "red", [this] { menu.closeMenus(); });
 }
 
-// The ten Pennys have something to say about each other.
+// The shopkeeper's greeting, in a speech bubble.
 void ShopPage::greet(Canvas& canvas) const {
   auto style = kit::paper();
   style.width = 206;

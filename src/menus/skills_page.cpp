@@ -1,5 +1,5 @@
-// Where a hero spends his ability points. The first page holds his own skills; the others those that several heroes can
-// learn, but only one at a time can hold. Forgetting those gives all points back.
+// Where heroes spend their ability points. The first page has a hero's own skills; the others have those that several
+// heroes can learn, but only one at a time can hold. Forgetting one of these gives all its points back.
 #include <algorithm>
 #include <cmath>
 
@@ -27,7 +27,7 @@ namespace {
 constexpr int FULL = 21;  // bonus skills that one hero can hold
 constexpr int FIRST_PAGE = 36;
 
-// How the hero takes what he could learn.
+// The hero's face beside a skill: a row of figures/people/moods.tsv.
 enum Mood {
   CALM = 1,
   CONTENT = 2,
@@ -76,7 +76,7 @@ std::vector<Spell*> SkillsPage::skillsOf(int page) const {
 
 void SkillsPage::showSkills(int page) {
   clear();
-  Spells::heroActs = true;  // numbers of the own level
+  Spells::heroActs = true;  // so that skills are read at the hero's level
   menu.prevSkillpage = page;
   menu.bonusSkill = page > 1;
   if (page > 1) MapMenu::completeTip(7);
@@ -123,7 +123,7 @@ void SkillsPage::showSkills(int page) {
   Icon::text.clear();
   GUI::createIconMatrix(icons, 7, 0, 0, gap);
 
-  // What there is to spend.
+  // The hero's ability points.
   content->make<Drawn>([this](Canvas& canvas) {
     kit::draw(canvas, "well", {564, LINE + 1, 116, 31});
     kit::writeIn(canvas, {571, LINE + 3, 36, 27}, text("word.ap"), kit::caption(13));
@@ -135,7 +135,7 @@ void SkillsPage::showSkills(int page) {
   details = &content->make<Clip>("details");
   details->make<Drawn>([this](Canvas& canvas) {
     kit::draw(canvas, "portrait", {22, 34, 66, 66});
-    canvas.pushClip({0, 0, 110, 99});  // long plaits don't hang into the words
+    canvas.pushClip({0, 0, 110, 99});  // keeps long hair out of the text
     canvas.push(Matrix::at(26, 36));
     dressedHero(hero().playerNo).mood(mood).drawPortrait(canvas, 58, double(stage::ticks()));
     canvas.pop();
@@ -215,7 +215,7 @@ void SkillsPage::selectSkill(Spell& skill) {
     style.colour = kit::text;
     style.lineHeight = 1.15;
     kit::writeIn(canvas, {97, 33, 156, bonus ? 40.0 : 66}, title, style);
-    // Who can learn it.
+    // The heroes who can learn it.
     for (int number = 1; bonus && number <= 4; ++number) {
       canvas.push(Matrix::at(63 + 35 * number, 73), {Spells::learnAllSkills || skill.playableBy(number) ? 1.f : 0.25f});
       drawHead(canvas, number, 0, 0, 27);
@@ -247,7 +247,7 @@ void SkillsPage::selectSkill(Spell& skill) {
     if (full) kit::writeIn(canvas, {24, 240, 226, 20}, text("skills.full"), kit::caption(12));
   });
 
-  // ---- what it asks for
+  // ---- what it needs
   const auto needed = skill.getDependencies();
   if (!needed.empty() && !full) {
     std::string caption = text("skills.needs");
@@ -290,7 +290,7 @@ void SkillsPage::selectSkill(Spell& skill) {
 }
 
 void SkillsPage::learnSkill() {
-  stage::settle();  // the next level isn't meant
+  stage::settle();  // a double click must not raise two levels
   Player& hero = this->hero();
   Spell& skill = *selectedSkill;
   const int price = skill.level < int(skill.AP.size()) ? skill.AP[std::size_t(skill.level)] : hero.AP + 1;

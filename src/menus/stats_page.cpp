@@ -1,4 +1,4 @@
-// All that makes up a hero's strength: what each statistic is made of, and what he keeps off.
+// How each statistic of a hero is made up, and the hero's resistances.
 #include <cmath>
 
 #include "anim/icon_art.h"

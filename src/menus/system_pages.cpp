@@ -1,4 +1,4 @@
-// Options, cheats and saves as pages of the field menu. What they show is the same as on the title.
+// Options, cheats and saves as pages of the field menu.
 #include "data/texts.h"
 #include "menus/menu_page.h"
 #include "menus/options_page.h"
@@ -15,7 +15,7 @@ class SettingsPage : public MenuPage {
   }
 
  private:
-  // In the place of each other, and one button leads to and fro.
+  // Shows one of two pages, with a button that leads to the other.
   template <class Page>
   void show(const char* title, const char* other, std::function<void()> changed, void (SettingsPage::*next)()) {
     clear();

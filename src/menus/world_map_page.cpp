@@ -116,7 +116,7 @@ class WorldMapPage : public MenuPage {
                                : field.mapVisits[std::size_t(row)][std::size_t(column)] ? MapTile::VISITED
                                                                                         : MapTile::UNKNOWN);
       }
-    if (field.mapX >= ACROSS) return;  // Mount Draft lies beyond
+    if (field.mapX >= ACROSS) return;  // Mount Draft isn't on the map
     content->make<Drawn>([x = 20 + WIDTH * (field.mapX + 0.5), y = 42 + HEIGHT * (field.mapY + 0.5)](Canvas& canvas) {
       const double beat = 1.5 * std::sin(double(stage::ticks()) / 5);
       const Box box{x - WIDTH / 2 - 1 - beat, y - HEIGHT / 2 - 1 - beat, WIDTH + 2 + 2 * beat, HEIGHT + 2 + 2 * beat};

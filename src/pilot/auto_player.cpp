@@ -19,7 +19,7 @@ namespace {
 
 // ---------------------------------------------------------------- what a strike would do
 
-// What he expects a foe to lose; below 0 the foe would like it.
+// The health that a foe should lose; below 0 the hit would heal it.
 double damage(const Player& hero, const SpellStats& hit, const Foe& foe, bool summon) {
   if (foe.immortal || hit.statusOnly) return 0;
   double power = hit.damage;
@@ -34,7 +34,7 @@ double damage(const Player& hero, const SpellStats& hit, const Foe& foe, bool su
   return power * std::min(1.0, hit.accuracy * hero.getStat(Stats::ACCURACY) / foe.getStat(Stats::EVADE) / 100);
 }
 
-// Whoever strikes with it falls, too. Nobody sensible learns that.
+// Skills that kill their user are never learnt or used.
 bool costsHisLife(const Spell& spell) { return spell.key == "sacrifice"; }
 
 struct Strike {
@@ -44,12 +44,12 @@ struct Strike {
   double worth = 0;
 };
 
-// Health beyond what a foe has left counts for nothing, but the fallen strike no more.
+// Damage beyond a foe's health counts less, but defeating the foe is worth a bonus.
 double worth(double damage, const Foe& foe) {
   return damage < foe.realHP ? damage : std::max(1.3 * foe.realHP, 0.7 * damage);
 }
 
-// How many plain blows it would still take.
+// How many plain attacks the battle would still take.
 double blowsLeft(const Player& hero) {
   double blows = 0;
   const SpellStats plain = hero.skillsLimit[0]->getStats();
@@ -88,15 +88,15 @@ Strike bestStrike(Player& hero) {
     one.worth -= price * std::abs(plain.worth);
     if (one.worth > best.worth) best = one;
   };
-  // Magic has to last for some more battles: a quarter of it should be worth a plain attack. In a long fight it may be
-  // spent by its end.
+  // Magic has to last for several battles: using a quarter of it costs as much as a plain attack is worth. In a long
+  // fight all of it may be used up by the end.
   const double allowance = turns > 6 ? 2 * hero.realMP / turns : 0;
   if (!hero.has(Status::SYPHON))
     for (auto* list : {&hero.skillsMain, &hero.skillsSub})
       for (Spell* spell : *list)
         if (spell && spell->level > 0 && spell->getStats().MP <= hero.realMP && !costsHisLife(*spell))
           consider("skill", *spell, 4 * std::max(0.0, spell->getStats().MP - allowance) / std::max(1, hero.maxMP));
-  // The great ones are kept for those who are worth it.
+  // Limit breaks and summons are kept for longer fights.
   if (blows < 4) return best;
   if (hero.limit >= 100 && hero.hasLimitSkill())
     for (std::size_t i = 1; i < hero.skillsLimit.size(); ++i)
@@ -109,7 +109,7 @@ Strike bestStrike(Player& hero) {
 
 // ---------------------------------------------------------------- helping
 
-// Something that gives health back: how much to each of those it reaches.
+// A command that heals.
 struct Remedy {
   const char* menu = nullptr;
   Battle::Selected what;
@@ -122,7 +122,7 @@ double healthOf(const Item& food, const Player& hungry) {
   return food.type == Item::HP || food.type == Item::HPMP ? food.power : 0;
 }
 
-// The one that does most good now; what is left over of a large meal counts against it.
+// The most useful remedy now; healing beyond full health counts against it.
 Remedy bestRemedy(const Player& hero, const std::vector<Player*>& hurt) {
   Remedy best;
   auto consider = [&](const char* menu, Battle::Selected what, bool everybody, auto&& amount) {
@@ -178,7 +178,7 @@ bool heal(Player& hero) {
   return command(remedy.menu, remedy.what, remedy.target), true;
 }
 
-// In a long fight it pays to make friends strong first.
+// In a long fight, strengthens the party first.
 bool strengthen(Player& hero) {
   if (blowsLeft(hero) < 10 * Battle::playerCount() || hero.has(Status::SYPHON)) return false;
   for (auto* list : {&hero.skillsSub, &hero.skillsMain})
@@ -213,7 +213,7 @@ const std::vector<Equip*>& wardrobe(const Player& hero, int slot) {
 }
 
 double worth(const Player& hero, const Equip& piece) {
-  // How much a hero lives by the sword and how much by magic.
+  // How much attack and magic attack matter to heroes 1 to 4.
   static constexpr double attack[] = {1.2, 0.1, 0.8, 0.9}, magic[] = {0.5, 1.3, 0.9, 0.8};
   auto stat = [&](Stats::Id id) { return piece.getStat(id); };
   double sum = attack[hero.playerNo - 1] * stat(Stats::ATTACK) + magic[hero.playerNo - 1] * stat(Stats::MAGIC_ATTACK) +
@@ -224,7 +224,7 @@ double worth(const Player& hero, const Equip& piece) {
   return sum;
 }
 
-// When every foe left likes to be hit by it, another weapon is worth the turn.
+// Spends the turn on another weapon if all foes left resist or absorb the element of this one.
 bool changeWeapon(Player& hero) {
   auto suits = [&](const Equip& weapon) {
     const double share = weapon.elementDegree / 100.0;
@@ -307,7 +307,7 @@ Equip* betterPiece(const Player& hero, int slot, const std::function<bool(const 
 }
 
 Wish nextSkill(Player& hero) {
-  Skills::setUser(&hero);  // skills are read at his level
+  Skills::setUser(&hero);  // getStats() reads skills at this hero's level
   Wish best;
   double most = 0;
   auto consider = [&](Spell* spell, bool shared) {

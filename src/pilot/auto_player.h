@@ -1,6 +1,6 @@
-// Somebody of ordinary skill who plays the battles: strikes where it hurts, heals before it is too late, calls for help
-// when there are many, changes a weapon that only feeds the foe, reads what is said and takes the rewards. Between the
-// battles he learns skills and wears the best of what is owned.
+// An automatic player of ordinary skill. In battle it picks the strongest attack, heals in time, summons help against
+// many foes, changes a weapon that the foes absorb, closes speech and takes the rewards. Between battles it learns
+// skills and puts on the best equipment that the party owns.
 #pragma once
 #include <functional>
 #include <string>
@@ -11,21 +11,20 @@
 namespace pilot {
 
 inline bool autoOn = false;
-inline double careless = 0;  // the share of turns in which he just hits the first foe he sees
-void playBattle();           // what there is to do in this tick, if anything
-bool hasWon();               // everything has been counted, and can be taken
-bool takeRewards();          // does so, and leaves the battle
+inline double careless = 0;  // share of turns that are just an attack on the first foe
+void playBattle();           // acts in this tick, if there is anything to do
+bool hasWon();               // the rewards have been counted and can be taken
+bool takeRewards();          // takes them and leaves the battle
 
-// All clicks of one command: the menu it is chosen from ("skill", "item", "summon" ...), what, and on whom (null for
-// those that reach a whole side).
+// Clicks through one command: the menu ("skill", "item", "summon" ...), the entry, the target (null: a whole side).
 void command(const std::string& menu, Battle::Selected what, Target* target = nullptr);
 
-// What he would like next for one of the party; null: nothing. Of equipment, among what `there` says is to be had.
+// The best improvement for a hero, null if there is none. Equipment is chosen among the pieces that `there` accepts.
 Equip* betterPiece(const Player& hero, int slot, const std::function<bool(const Equip&)>& there);
 inline bool isFree(const Equip& piece) { return piece.owned && !piece.equipped(); }
 struct Wish {
   Spell* skill = nullptr;
-  bool shared = false;  // one of those that several could learn
+  bool shared = false;  // a bonus skill, which several heroes could learn
 };
 Wish nextSkill(Player& hero);
 

@@ -9,7 +9,7 @@ namespace pilot {
 namespace {
 
 const std::string* const SIDES[] = {&LEFT, &RIGHT, &UP, &DOWN};
-constexpr std::size_t PATIENCE = 60000;  // positions
+constexpr std::size_t PATIENCE = 60000;  // states to try before giving up
 
 bool holds(const Cells& cells, Cell cell) { return cell.inside() && cells[std::size_t(cell.index())]; }
 
@@ -40,7 +40,7 @@ std::vector<Push> solveBlocks(const Maps::Tiles& grid, Cell from,
     int before;
     Push push;
   };
-  // The ground without blocks: they begin on spaces for blocks.
+  // The grid without its blocks; below each of them is a PUSH_SPACE.
   Maps::Tiles ground = grid;
   State first{{}, within(grid, from), -1, {}};
   for (std::size_t i = 0; i < grid.size(); ++i) {

@@ -1,4 +1,4 @@
-// Finds out how blocks have to be pushed, as somebody does who thinks before he leans on one.
+// Solves block puzzles: finds the pushes that lead to a wanted state.
 #pragma once
 #include <algorithm>
 #include <bitset>
@@ -12,18 +12,18 @@ namespace pilot {
 using Cells = std::bitset<COLUMNS * ROWS>;
 
 struct Push {
-  Cell stand, block;  // from where, and which one
-  std::string side;   // where to
+  Cell stand, block;  // where the hero stands, and the block to push
+  std::string side;   // in this direction
 };
 
 struct Blocks {
   Cells solid, ice;
 };
 
-// Where one gets from a cell without pushing anything.
+// The cells that can be reached without pushing anything.
 Cells within(const Maps::Tiles& grid, Cell from);
 
-// The pushes that led to the last state of a search, whose states know the one before them.
+// The pushes that led to the last state of a search; `before` links each state to the one it came from.
 template <class States>
 std::vector<Push> pushesTo(const States& states) {
   std::vector<Push> pushes;
@@ -33,7 +33,7 @@ std::vector<Push> pushesTo(const States& states) {
   return pushes;
 }
 
-// The fewest pushes after which `good` holds for the blocks and for where one can walk then. Empty: there is no way.
+// The fewest pushes after which `good` accepts the blocks and the cells within reach; empty if there is no way.
 std::vector<Push> solveBlocks(const Maps::Tiles& grid, Cell from,
                               const std::function<bool(const Blocks&, const Cells& reached)>& good);
 

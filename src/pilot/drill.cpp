@@ -27,7 +27,7 @@
 namespace pilot {
 namespace {
 
-stage::Chance chance;  // of its own: what is drawn here shifts no rule
+stage::Chance chance;  // its own: draws here must not shift the game's chances
 
 template <class One>
 One draw(const std::vector<One>& from) {
@@ -103,7 +103,7 @@ std::vector<battles::Wave> drawWaves(std::string& who) {
   return waves;
 }
 
-// ---------------------------------------------------------------- commands without sense, but all allowed
+// ---------------------------------------------------------------- random commands, all of them allowed
 
 template <class One>
 Target* living(const std::vector<One*>& side) {
@@ -113,7 +113,7 @@ Target* living(const std::vector<One*>& side) {
   return all.empty() ? nullptr : draw(all);
 }
 
-// False if there is nobody for it.
+// Draws a target of this kind. False if there is none.
 bool aim(Target::Kind kind, Target*& target) {
   std::vector<Target*> heroes;
   switch (kind) {
@@ -230,7 +230,7 @@ std::string outOfRange(const Target& one) {
     within("limit", hero.limit, 0, 100);
     within("slime", hero.slime, 0, 4);
   }
-  // When a hero is asked, everybody is back from where a spell had sent him.
+  // While the menu waits for a command, everybody has to be back in place.
   if (!one.graphic && !one.dead) out << " no body";
   if (one.graphic && !one.graphic->visible) out << " unseen";
   if (one.graphic && !one.dead) {
@@ -268,7 +268,7 @@ Drill drill(std::uint64_t seed) {
   static std::vector<battles::Wave> waves;
   waves = drawWaves(result.who);
   const bool endless = Global::battleMode && chance.with(0.3);
-  const double sense = chance.with(0.5) ? 0.9 : 0.1;  // how often the heroes know what they do
+  const double sense = chance.with(0.5) ? 0.9 : 0.1;  // share of turns that the automatic player takes
 
   stage::onLog([&](const std::string& line) {
     if (result.fault.empty()) result.fault = line;
@@ -284,7 +284,7 @@ Drill drill(std::uint64_t seed) {
       Battle::menu->nextText();
     } else if (Battle::menu && Battle::menu->turnStarted && Battle::currentPlayer) {
       if (auto wrong = check(); !wrong.empty()) result.fault = wrong;
-      // Whoever can't win within so many rounds runs away, also where one can't.
+      // After 60 rounds the heroes flee, even where the menu doesn't offer it.
       if (result.rounds >= 60) pilot::command("tactics", Spells::flee, Battle::currentPlayer);
       else if (chance.with(sense)) playBattle();
       else commandAnything(*Battle::currentPlayer);

@@ -1,5 +1,5 @@
-// Battles of anybody against anybody: kinds, levels, skills, equipment, items, settings and commands are all drawn. Who
-// looks for a rule that breaks, or a motion that never ends, fights some thousands of them.
+// Random battles: foes, levels, skills, equipment, items, settings and commands are all drawn. A few thousand of them
+// find broken rules and motions that never end.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -7,8 +7,8 @@
 namespace pilot {
 
 struct Drill {
-  std::string fault;  // empty if the battle ended and all was well on the way
-  std::string who;    // against whom, as the battle command takes it
+  std::string fault;  // what went wrong; empty if nothing did
+  std::string who;    // the foes, as the pilot's battle command takes them
   int rounds = 0;
   long ticks = 0;
 };

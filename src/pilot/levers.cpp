@@ -14,12 +14,12 @@ using Thing = MapScreen::Thing;
 struct Lever {
   int id;
   Cell cell;
-  const Item* item;  // that has to lie on it; null: a real lever
+  const Item* item;  // the item that a pedestal takes; null for a lever
 };
 
 struct State {
   unsigned on = 0;  // one bit for each lever
-  int spare = 0;    // items in the pocket
+  int spare = 0;    // such items that the party holds
   Cells reached;
   int before = -1;
   Push push;
@@ -35,7 +35,7 @@ std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, 
     const bool pedestal = thing.kind == "ped" && !thing.says("take");
     if (!pedestal && thing.kind != "switch") continue;
     levers.push_back({thing.whole(0), thing.cell, pedestal ? Items::find(thing.word(1)) : nullptr});
-    if (levers.back().item) first.spare = levers.back().item->quantity;  // a screen asks for one kind only
+    if (levers.back().item) first.spare = levers.back().item->quantity;  // all pedestals of a screen take the same item
     if (Maps::on(thing.whole(0))) first.on |= 1u << (levers.size() - 1);
   }
   auto isOn = [&](const State& state, int id) {
@@ -43,7 +43,7 @@ std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, 
       if (levers[i].id == id) return (state.on >> i & 1) != 0;
     return Maps::on(id);
   };
-  // What else it may ask for, torches or blocks, levers don't change.
+  // Only for conditions that levers alone decide (see byLevers), not for those on torches or blocks.
   auto holds = [&](const State& state, const Condition& when) {
     using Term = Condition::Term;
     return std::all_of(when.terms.begin(), when.terms.end(), [&](const Term& term) {

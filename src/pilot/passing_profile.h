@@ -1,4 +1,4 @@
-// Saves and options for as long as the program runs, so that a tool never touches those of whoever starts it:
+// A temporary folder for saves and options, so that a tool never touches the user's own:
 //   static const pilot::PassingProfile profile;
 #pragma once
 #include <cstdio>

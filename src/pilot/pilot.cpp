@@ -43,12 +43,12 @@ struct Line {
   std::string word(std::size_t i) const { return i < words.size() ? words[i] : std::string(); }
   int number(std::size_t i, int otherwise) const { return i < words.size() ? std::atoi(words[i].c_str()) : otherwise; }
   std::vector<std::string> words;  // the first one is the command
-  std::string rest;                // all behind it
+  std::string rest;                // the line without the command
 };
 
 // ---- pointer and keys
 
-// What there is on screen, for somebody who misspelt a name.
+// Lists all things on the screen that can be pressed, for error messages.
 void names(const Clip& clip, const std::string& path, std::string& out) {
   for (auto& child : clip.children()) {
     if (!child->visible || !child->touchable) continue;
@@ -84,7 +84,7 @@ bool find(Pilot& pilot, const std::string& thing, Point& there) {
   return true;
 }
 
-// Goes there, and down with the button.
+// Moves the pointer to a thing and holds the button down.
 bool pressOn(Pilot& pilot, const std::string& thing, Point& at) {
   if (!find(pilot, thing, at)) return false;
   stage::input({Input::move, at});
@@ -226,7 +226,7 @@ bool startBattle(Pilot& pilot, const std::string& rest) {
   }
   if (Battle::stage) Battle::teardown();
   if (auto* title = stage::root().find("mainMenu")) title->remove();
-  if (Maps* field = Game::maps.get(); field && field->screen) {  // in front of its screen, and back there afterwards
+  if (Maps* field = Game::maps.get(); field && field->screen) {  // fights on this screen, and returns there
     Game::tempSave = {field->mapX, field->mapY, field->player->cell.x, field->player->cell.y};
     Game::background = MapData::backgroundOf(*field->screen, 0);
     field->menu.teardown();
@@ -251,7 +251,7 @@ bool enterMap(Pilot& pilot, int number, Cell cell) {
   return true;
 }
 
-// From wherever the player is, back to the title.
+// Back to the title from wherever the game is.
 MainMenu& title() {
   if (auto* shown = stage::root().find("mainMenu")) return static_cast<MainMenu&>(*shown);
   if (auto* languages = stage::root().find("languageSelect")) languages->remove();
@@ -283,7 +283,7 @@ bool save(Pilot& pilot, int slot) {
   return saved == 1 || pilot.fail("not saved");
 }
 
-// Where on the field one sees this cell, or what stands on it: in its middle, unless somebody is in the way.
+// A point at which a click means this cell: its middle, or the nearest one if something covers that.
 Point seenOf(const Maps& field, Cell cell) {
   const Point middle{cell.x * 50 + 25.0, cell.y * 40 + 20.0};
   if (field.meant(middle) == cell) return middle;
@@ -296,7 +296,7 @@ Point seenOf(const Maps& field, Cell cell) {
   return best;
 }
 
-// Until the hero stands again, or something is said.
+// Clicks on a cell and ticks until the hero stands still or something is said.
 bool walk(Pilot& pilot, Cell to) {
   Maps* field = Game::maps.get();
   if (!field) return pilot.fail("no field is shown");
@@ -318,7 +318,7 @@ void read() {
     Game::maps->menu.moreText();
 }
 
-// Everybody may break his limit, and every summon can be paid.
+// Fills the limit gauges and the summon points.
 void fillGauges() {
   Battle::SP = Battle::maxSP;
   for (Player* hero : Battle::players) hero->limit = 100;

@@ -7,7 +7,7 @@
 namespace pilot {
 
 std::optional<std::string> state(const std::string& name);
-// All names, for whoever asked for another one.
+// All names, for error messages.
 std::string states();
 
 }  // namespace pilot

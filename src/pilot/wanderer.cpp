@@ -23,7 +23,7 @@ namespace {
 
 constexpr int CELLS = COLUMNS * ROWS;
 constexpr int CROSSING = 119;  // where the slime cats meet
-constexpr int UNKNOWN = 30;    // so many steps he would rather go for what he knows than into the unknown
+constexpr int UNKNOWN = 30;    // extra steps that it walks for a known goal before it enters an unseen screen
 const std::string* const SIDES[] = {&LEFT, &RIGHT, &UP, &DOWN};
 
 int placeOf(int screen, Cell cell) { return screen * CELLS + cell.index(); }
@@ -34,14 +34,14 @@ bool have(const char* item) { return Items::find(item)->quantity > 0; }
 
 bool inMaze(const MapScreen& screen) { return screen.place == Cell{0, 0}; }
 
-// The screen that lies on this side, if one gets there.
+// The screen beyond this side, or 0 if there is no way.
 int beside(int screen, const std::string& side) {
   const MapScreen* here = Screens::find(screen);
   if (!here || (inMaze(*here) && side != DOWN && (side != RIGHT || !have("bluescroll")))) return 0;
   return Screens::at(here->place + stepTo(side));
 }
 
-// Where a slime cat takes one.
+// The place to which this slime cat leads.
 int byCat(int screen, int number) {
   for (auto& [frame, there] : Screens::all())
     if ((frame == CROSSING) != (screen == CROSSING))
@@ -80,7 +80,7 @@ void Wanderer::news(const std::string& what, const std::string& about) {
   if (onNews) onNews(what, about);
 }
 
-// ---------------------------------------------------------------- what he knows
+// ---------------------------------------------------------------- what it knows
 
 void Wanderer::look() {
   Maps& field = *Game::maps;
@@ -100,12 +100,12 @@ int Wanderer::strength(int screen, int foe) const {
   if (auto battle = there.battles.find(foe); battle != there.battles.end())
     for (auto& wave : battle->second)
       for (auto& one : wave.foes) most = std::max(most, int(one.level));
-  if (!there.arena.empty()) most += partyLevel() + 4;  // nothing to win, either
+  if (!there.arena.empty()) most += partyLevel() + 4;  // foes in arenas are as strong as the party
   auto lost = beatenBy.find({screen, foe});
   return most + (lost == beatenBy.end() ? 0 : 12 * lost->second);
 }
 
-// Whether he could do or find something there that he can't get to now.
+// Whether `then` reaches something worth doing that `now` doesn't reach.
 bool Wanderer::worthIt(int screen, const Cells& now, const Cells& then, int daring) const {
   const Sight& sight = seen.at(screen);
   auto near = [](const Cells& reached, Cell cell) {
@@ -130,18 +130,18 @@ bool Wanderer::worthIt(int screen, const Cells& now, const Cells& then, int dari
   return false;
 }
 
-// What to do with the levers and pedestals of a screen, if it leads to anything new.
+// The levers and pedestals to use on a screen, if that opens a way to anything new.
 std::vector<Push> Wanderer::leversFrom(int screen, Cell stand, int daring) const {
   const Sight& sight = seen.at(screen);
   const Cells now = within(sight.grid, stand);
   return solveLevers(*Screens::find(screen), sight.grid, stand, [&](const Cells& then, bool dropped) {
-    // What one door opens isn't worth another one that shuts on something as good: he would go to and fro for ever.
+    // A door that opens isn't worth another one that closes on something as good: that would go on for ever.
     return dropped || (worthIt(screen, now, then, daring) && !worthIt(screen, then, now, daring)) ||
            (!leadsOut(now) && leadsOut(then));
   });
 }
 
-// What lies there is needed no more, or not yet: nothing shuts that he would still have to go through.
+// Whether the item on this pedestal can be taken: no door that closes then leads to anything still needed.
 bool Wanderer::isSpare(int screen, const Thing& pedestal, Cell stand, int daring) const {
   const Sight& sight = seen.at(screen);
   Maps::Tiles without = sight.grid;
@@ -154,7 +154,7 @@ bool Wanderer::isSpare(int screen, const Thing& pedestal, Cell stand, int daring
   return !leadsOut(now & ~then) && !worthIt(screen, then, now, daring);
 }
 
-// How many steps more he would go for something else before this. Nothing: it doesn't draw him at all.
+// Extra steps that make a thing less attractive than others. Nothing if it isn't worth going there at all.
 std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
                                      int daring) const {
   const int tile = sight.grid[std::size_t(cell.index())];
@@ -207,7 +207,7 @@ std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing
   }
 }
 
-// Over all screens that he has seen; beyond their edges there is something new.
+// Searches all screens seen so far. An edge that leads to an unseen one is a goal, too.
 Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
   Maps& field = *Game::maps;
   std::map<int, std::pair<int, int>> reached;  // place: distance, from where
@@ -241,7 +241,7 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
       consider(*thing, there);
       if (tile == HELPER && thing->kind == "cat")
         if (int to = byCat(screen, thing->number); to && seen.count(screenOf(to))) reach(to, distance + 30, place);
-      // Somebody who was beaten before, and stands in the way again.
+      // A foe that was beaten before and is back, in the way.
       if (tile == FOE && done.count({screen, thing->name()})) reach(placeOf(screen, there), distance + 40, place);
     }
     for (auto* side : SIDES) {
@@ -264,7 +264,7 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
   return best;
 }
 
-// ---------------------------------------------------------------- what he does
+// ---------------------------------------------------------------- what it does
 
 bool Wanderer::goOn() {
   settle();
@@ -284,7 +284,7 @@ bool Wanderer::goOn() {
   return false;
 }
 
-// As far as this screen goes, or until somebody stands in the way.
+// Follows the way as far as this screen goes, or up to a foe.
 void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
   const int here = Game::maps->screenNo();
   const Sight& sight = seen.at(here);
@@ -322,12 +322,12 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
     if (!pushBlocks()) hopeless.insert(std::to_string(here) + ' ' + goal.what);
     return;
   }
-  // People are pressed from afar: somebody else may hide the place beside them.
+  // People are pressed from afar: the cell beside them may be hidden behind somebody else.
   const bool fromAfar = tile == PERSON && !Options::keyboard;
   if (!fromAfar) goTo(way, last);
   const Maps* field = Game::maps.get();
   if (!field || field->screenNo() != here || (!fromAfar && field->player->cell != stand))
-    return;  // something came between
+    return;  // interrupted on the way
   if (tile == SWITCH || tile == PEDESTAL)
     if (auto pushes = leversFrom(here, stand, daring); !pushes.empty()) {
       push(pushes);
@@ -337,7 +337,7 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
   if (tile == SIGN_SPOT) use(goal.cell, UP);
   else if (tile != SCENE_SPOT) use(goal.cell, sideTo(stand, goal.cell));
   if (fromAfar && (!Game::maps || Game::maps->player->facedCell() != goal.cell)) return;
-  if (tile == KEY_BLOCK) tick(30);  // it takes a moment until one can see what it kept
+  if (tile == KEY_BLOCK) tick(30);  // what it blocked appears only after a moment
   if (tile == FOE && !Maps::mark(Maps::foeData, here, goal.thing->number)) return;
   done.insert({here, goal.what});
   if (tile == COUNTER) shop(std::string(goal.thing->word(0)));
@@ -345,7 +345,7 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
 
 void Wanderer::key(const std::string& key, int ticks) { pilot.run("key " + key + ' ' + std::to_string(ticks)); }
 
-// Pointer or keys, as the options say.
+// With pointer or keys, whichever the options say.
 void Wanderer::goTo(const std::vector<int>& way, std::size_t last) {
   Maps& field = *Game::maps;
   const int here = field.screenNo();
@@ -363,7 +363,7 @@ void Wanderer::goTo(const std::vector<int>& way, std::size_t last) {
   }
 }
 
-// Somewhere else on this screen, where he surely gets.
+// To any cell on this screen that can be reached.
 void Wanderer::goTo(Cell to) {
   const Maps::Tiles grid = Game::maps->grid;
   std::map<int, int> from;
@@ -411,7 +411,7 @@ void Wanderer::use(Cell cell, const std::string& side) {
   settle();
 }
 
-// Any way that brings all blocks to their goals, or him to something that he can't get to now.
+// Pushes blocks until all have reached their goals, or until there is a way to something new.
 bool Wanderer::pushBlocks() {
   Maps& field = *Game::maps;
   const int here = field.screenNo();
@@ -426,7 +426,7 @@ bool Wanderer::pushBlocks() {
   return !pushes.empty();
 }
 
-// Blocks and levers, one after the other.
+// Pushes blocks and uses levers, in this order.
 void Wanderer::push(const std::vector<Push>& pushes) {
   const int here = Game::maps->screenNo();
   for (auto& push : pushes) {
@@ -436,9 +436,9 @@ void Wanderer::push(const std::vector<Push>& pushes) {
   }
 }
 
-// ---------------------------------------------------------------- what lies behind the buttons
+// ---------------------------------------------------------------- menus and shops
 
-// Things on the open page, one after the other. False if one isn't there.
+// Presses things on the open page, in this order. False if one isn't there.
 bool Wanderer::press(std::initializer_list<std::string> things) {
   for (auto& thing : things) {
     if (Game::maps && Game::maps->menu.shows(thing)) continue;  // another press would close it
@@ -449,7 +449,7 @@ bool Wanderer::press(std::initializer_list<std::string> things) {
   return true;
 }
 
-// Wears the best of what there is, forges it, learns, and eats what makes strong for good.
+// Puts on the best equipment, forges it, learns skills, and eats boosters.
 void Wanderer::prepare() {
   for (Player* hero : Game::party) {
     const std::string number = std::to_string(hero->playerNo), who = "playerSelect.p" + number;
@@ -476,7 +476,7 @@ void Wanderer::prepare() {
   if (!Game::maps->menu.currentMenu.empty()) key("escape", 1);
 }
 
-// New clothes first, then something to eat for the road.
+// Buys equipment first, then food.
 void Wanderer::shop(const std::string& wares) {
   const std::vector<Equip*>* racks[] = {&Equips::EQUIP_SHOP_1, &Equips::EQUIP_SHOP_2, &Equips::EQUIP_SHOP_3};
   news("shops", wares);
@@ -516,7 +516,7 @@ bool Wanderer::save(int slot) {
   return true;
 }
 
-// ---------------------------------------------------------------- his notebook
+// ---------------------------------------------------------------- notes
 
 std::string Wanderer::notes() const {
   std::ostringstream out;
@@ -581,7 +581,7 @@ void Wanderer::settle() {
   }
 }
 
-// At the pace of somebody who likes to read.
+// Closes speech after the time that it takes to read it.
 void Wanderer::read() {
   const std::string words = Game::maps->menu.said();
   tick(12);

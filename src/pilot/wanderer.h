@@ -1,7 +1,6 @@
-// Somebody who plays the story for the first time: he goes wherever there is something to do, the nearest first, and
-// knows only what he has seen. What he can't do yet he remembers, and foes that look too strong have to wait. He solves
-// what can be solved by thinking, reads what is said, and has nothing in his hands but pointer and keys; battles are
-// left to the automatic player.
+// Plays the story like somebody who plays it for the first time: goes to the nearest thing that is left to do, knows
+// only what it has seen, remembers what it can't do yet, and leaves foes that look too strong for later. It solves
+// puzzles by searching, reads what is said, and uses only pointer and keys; battles are left to the automatic player.
 #pragma once
 #include <functional>
 #include <map>
@@ -19,21 +18,21 @@ class Wanderer {
  public:
   explicit Wanderer(Pilot& pilot) : pilot(pilot) {}
 
-  // Does the next thing, or goes a part of the way there. False if there is nothing more that he could do.
+  // Does the next thing, or goes part of the way there. False if nothing is left that it could do.
   bool goOn();
-  // Until the hero stands free again: battles, talk, whatever moves. Also ends on the title, if all is lost.
+  // Ticks through battles, speech and motions until the hero can move freely, or until a defeat leads to the title.
   void settle();
   bool save(int slot);
   void choose(const std::string& option);  // on the options page: "keyboard", "hard" ...
 
-  // What he has seen and done, for another day.
+  // All that it has seen and done, as text, to go on with in another run.
   std::string notes() const;
   void remember(const std::string& notes);
 
-  // Told whenever there is something new to look at: "says", "fights" ...
+  // Called when there is something new to see: "says", "fights" ...
   std::function<void(const std::string& what, const std::string& about)> onNews;
   int fights = 0, lost = 0;
-  std::vector<std::string> puzzled;  // what didn't answer as it should
+  std::vector<std::string> puzzled;  // commands that didn't work as expected
 
  private:
   using Thing = MapScreen::Thing;
@@ -49,7 +48,7 @@ class Wanderer {
     int distance = 1 << 30;
   };
 
-  void look();  // what there is on this screen now
+  void look();  // stores what this screen shows now
   Goal nearest(int daring, std::vector<int>& way) const;
   std::optional<int> drawnTo(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
                              int daring) const;
@@ -74,14 +73,14 @@ class Wanderer {
 
   Pilot& pilot;
   std::map<int, Sight> seen;
-  std::set<std::pair<int, std::string>> done;   // things that one does once
-  std::map<std::pair<int, int>, int> beatenBy;  // screen and foe: how often he lost there
-  std::set<std::string> hopeless;               // what he has given up
-  std::map<std::string, int> moneyAfter;        // each shop
+  std::set<std::pair<int, std::string>> done;   // things that are done only once, by screen
+  std::map<std::pair<int, int>, int> beatenBy;  // number of defeats, by screen and foe
+  std::set<std::string> hopeless;               // things that it has given up
+  std::map<std::string, int> moneyAfter;        // money left after the last visit, by shop
   std::map<std::string, int> tried;
-  mutable std::map<int, Cells> trodden;  // where he could ever get
+  mutable std::map<int, Cells> trodden;  // cells it could ever reach, by screen
   bool fighting = false;
-  bool hungry = false;  // he was beaten, and wants better provisions
+  bool hungry = false;  // lost a battle, so it buys better food
 };
 
 }  // namespace pilot

@@ -27,24 +27,24 @@ using stage::Json;
 namespace SaveData {
 namespace {
 
-constexpr int most = moneyMax, mostLevel = 99;  // of whatever is counted; one more is still a number
+constexpr int most = moneyMax, mostLevel = 99;  // `most`: the limit of every count, low enough to add to it
 
-// Goes through a record from its first value to its last. What is said about a value here holds for writing it, for
-// testing it and for taking it over, so that the three can't disagree.
+// Walks a record from its first value to its last. The same code writes, tests and takes each value, so that the three
+// can't disagree.
 class Pass {
  public:
   enum Kind { WRITE, TEST, TAKE } kind;
   explicit Pass(Kind kind) : kind(kind) {}
   int faults = 0;
 
-  // A value below this name.
+  // The value under this key.
   template <class Run>
   void key(Json& record, std::string_view name, Run run) {
     Json value = kind == WRITE ? Json() : record[name];
     run(value);
     if (kind == WRITE) record.set(name, std::move(value));
   }
-  // So many values in a row. A shorter list comes from before the game grew: the rest is null.
+  // An array of `count` values. A shorter one comes from an older version of the game: what is missing counts as null.
   template <class Each>
   void list(Json& value, std::size_t count, Each each) {
     if (kind == WRITE) value = Json::array();
@@ -148,7 +148,7 @@ void field(Pass& pass, Json& record) {
       screen = {maps->mapX, maps->mapY}, hero = maps->player->cell;
     else if (Game::tempSave.size() == 4)
       screen = {Game::tempSave[0], Game::tempSave[1]}, hero = {Game::tempSave[2], Game::tempSave[3]};
-    // While he walks off the screen he is already outside.
+    // A hero who is walking off the screen stands outside its grid.
     hero = {std::clamp(hero.x, 0, COLUMNS - 1), std::clamp(hero.y, 0, ROWS - 1)};
     pass.list(value, 19, [&](std::size_t i, Json& entry) {
       switch (i) {
@@ -201,13 +201,13 @@ void field(Pass& pass, Json& record) {
     });
     if (pass.kind != Pass::TAKE) return;
     if (!Screens::at(screen)) screen = {1, 6};
-    Game::tempSave = {screen.x, screen.y, hero.x, hero.y};  // where the field begins
+    Game::tempSave = {screen.x, screen.y, hero.x, hero.y};  // Maps::script() starts there
   });
 }
 
 // ---------------------------------------------------------------- heroes
 
-// A hero's entry, apart from the hero: he grows into it level by level.
+// A hero's entry in the record. giveTo() raises the hero to it, level by level.
 struct Hero {
   int level = 1, AP = 0;
   double EXP = 0, limit = 0;
@@ -252,8 +252,8 @@ void giveTo(Player& player, const Hero& hero) {
   player.setHPMP();
 }
 
-// A piece by its place in ALL_EQUIPS. Nobody goes without: what doesn't fit there gives way to what its wearer began
-// with, and among the flairs to the empty one.
+// A worn piece, by its index in ALL_EQUIPS. One that is unknown or doesn't fit is replaced by `usual`: the hero's first
+// one, or the empty flair.
 void piece(Pass& pass, Json& value, Equip*& live, Equip* usual) {
   if (pass.kind == Pass::WRITE) {
     value = (live ? live : usual)->ID;
@@ -310,7 +310,7 @@ void heroes(Pass& pass, Json& record) {
       Player& player = *party[i];
       Hero hero = pass.kind == Pass::WRITE ? entryOf(player) : Hero();
       const HeroRecord& first = Heroes::record(player.playerNo);
-      // Read in any case: what is tested depends on what came before it.
+      // TEST reads the values, too: the limits of some depend on those before them.
       Pass own(pass.kind == Pass::TEST ? Pass::TAKE : pass.kind);
       own.list(entry, 8, [&](std::size_t what, Json& part) {
         switch (what) {
@@ -447,7 +447,7 @@ void go(Pass& pass, Json& record) {
   pass.key(record, "area",
            [&](Json& value) { pass.number(value, MapData::areaNo, 0, double(MapData::areas().size()), 0); });
 
-  // Last, since growing heroes change them.
+  // Last, since raising the heroes changes these values.
   pass.key(record, "misc", [&](Json& value) {
     pass.list(value, 4, [&](std::size_t i, Json& entry) {
       switch (i) {

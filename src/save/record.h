@@ -1,5 +1,5 @@
-// A play-through as one record: written from the running game, tested, and taken over by it. The order of the
-// catalogues' lists is part of its form, and so is the order of what stands in its arrays.
+// A play-through as one record: written, tested and loaded. Values are found by their index: never change the order of
+// a catalogue, nor that of the arrays in record.cpp.
 #pragma once
 #include "stage/json.h"
 
@@ -8,12 +8,11 @@ namespace SaveData {
 // `blocks`: with the places of the blocks that can be pushed on the present screen.
 stage::Json writeRecord(bool blocks);
 
-// Whether it holds all that a game needs. Only then may one of the two below be asked.
+// Whether the record has all parts that a game needs. Test this before calling either function below.
 bool isComplete(const stage::Json& record);
-// How many values are of the wrong kind or beyond what the game knows.
+// The number of values that have a wrong type or are out of range.
 int countFaults(const stage::Json& record);
-// The game becomes what the record tells. It must have been begun anew. Faults are put right, and their number is the
-// answer.
+// Loads a record into a game that was just begun anew. Corrects faults and returns their number.
 int takeRecord(const stage::Json& record);
 
 }  // namespace SaveData

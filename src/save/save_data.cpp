@@ -30,13 +30,13 @@ namespace SaveData {
 
 void init() {
   playTime = playTimeAtLoad = playersWounded = foesDefeated = chestsOpened = secretsFound = 0;
-  stepsWalked = -3;  // those that only place the hero
+  stepsWalked = -3;  // updatePosition() also counts when it only places the hero
   maxDamage = 0;
   money = Constants::STARTING_MONEY;
   questNo = 1;
 }
 
-// Levels, skills, clothes, food and materials stay. The field begins anew, since it no longer knows where it was.
+// Levels, skills, equipment, food and materials stay. The map starts anew, since tempSave is empty.
 void completeGame() {
   Medals::unlock("quest" + std::to_string(questNo));
   questNo = std::min(questNo + 1, 3);
@@ -52,7 +52,7 @@ void completeGame() {
   Events::init();
   Events::happen("CATGOD_DEFEATED");
   Global::battleState = 0;
-  Game::skipAutosave = false, playTimeAtLoad = -120;  // whoever quits during the ending hasn't lost it
+  Game::skipAutosave = false, playTimeAtLoad = -120;  // the ending must be saved at once
 }
 
 // ---------------------------------------------------------------- slots
@@ -79,7 +79,7 @@ void saveGame(const std::string& name, Saved saved) {
       if (Json* there = listed(name); there && done) *there = record;
       told(done);
     };
-    if (VerifyTool::Instance && VerifyTool::Instance->verifyGov)  // then the cloud says whether it is safe
+    if (VerifyTool::Instance && VerifyTool::Instance->verifyGov)  // then the cloud confirms the save
       return VerifyTool::saveDataToService(name, record, listIt);
     return Wrapper::sendSave(name, record, listIt);
   }

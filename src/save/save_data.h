@@ -1,5 +1,5 @@
-// How the progress of the game that is being played (state/progress.h) is kept: in eight stores (seven files and the
-// autosave), and in files that a player carries away. What stands in a save is told in record.cpp.
+// Saves the progress of the present game (state/progress.h): in eight stores (seven files and the autosave), and in
+// files that the player exports. record.cpp defines what a save contains.
 #pragma once
 #include <array>
 #include <functional>
@@ -13,40 +13,39 @@
 namespace SaveData {
 
 void init();  // a new game
-// After the last victory: the next round of the story.
+// Begins the next round of the story, after the last victory.
 void completeGame();
 
 constexpr int files = 7, autosave = 8;
 // "file1" to "file7", "autosave".
 std::string nameOf(int slot);
 
-// saved(true) follows as soon as the save is safe. An autosave is left out in the first two minutes of a game, and of
-// an evening; then nothing follows.
+// saved(true) is called as soon as the save is safe. In the first two minutes after a game was begun or loaded,
+// autosaves are skipped, and `saved` isn't called.
 using Saved = std::function<void(bool)>;
 void saveGame(const std::string& name = "autosave", Saved saved = {});
 // Null for an empty slot.
 stage::Json savedGame(const std::string& name);
-// Saves by slot that are kept elsewhere, while the game has no stores of its own (Options::enableStores).
+// The saves by slot while Options::enableStores is off: the wrapper or the cloud keeps them then.
 inline std::array<stage::Json, 9> saveDataList;
-// Puts a record where the game's saves are, as it is.
+// Writes a record into a slot, unchanged.
 void keepGame(const std::string& name, const stage::Json& record, Saved saved = {});
 void deleteGame(int slot, Saved deleted = {});
-// The game becomes the one that was saved; it must have been begun anew. False, and nothing changed, if the record
-// lacks something.
+// Loads a save into a game that was just begun anew. False, with nothing changed, if the record is incomplete.
 bool loadGame(const stage::Json& record);
 
-// Files for friends, other machines and safe places hold the medals, too. Their names tell how far one has come.
+// Exported files also hold the medals. Their names give the highest level and the date.
 std::string exportFolder();
 std::vector<std::string> importFolders();        // where a player would put one
-std::string captionOf(const std::string& path);  // a name of any length, from any program, as a list can show it
-stage::Json exportRecord();                      // the game that is being played
+std::string captionOf(const std::string& path);  // the file's name without its ending, cut to fit a list
+stage::Json exportRecord();                      // the present game, with medals and score
 // Always a new file. saved("") if it couldn't be written, else its path.
 void exportGame(std::function<void(const std::string&)> saved);
 
-// Records as the text that leaves the game, and back: nothing if it isn't one.
+// A record as the text of an exported file, and back; decode() is empty if the text isn't a record.
 std::string encode(const stage::Json& record);
 std::optional<stage::Json> decode(const std::string& text);
-// A save from outside counts only if the game could have written it.
+// Whether the game itself could have written this save. Import no others.
 bool isTrustworthy(const stage::Json& record);
 
 }  // namespace SaveData

@@ -13,7 +13,7 @@ using stage::Json;
 
 namespace {
 
-// This copy lies on the player's own machine.
+// A copy on the player's own machine counts as the host "localhost".
 bool isAllowed() { return (" " + Settings::value("transfer.hosts") + " ").find(" localhost ") != std::string::npos; }
 
 bool gotData = false;

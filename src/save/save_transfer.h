@@ -1,9 +1,8 @@
-// Two copies of the game on one machine can hand a play-through from one to the other. The copy that was started first
-// sends, the second one receives; a third one has no part in it. What arrives becomes the autosave there, and its
+// Hands a play-through from one running copy of the game to another on the same machine. The copy that was started
+// first sends, the second one receives; a third one takes no part. What arrives becomes the autosave there, and its
 // medals are added.
 //
-// Only a copy that runs at the first portal takes anything (Links::onFarl), and nothing in this edition sends:
-// sendGameFile() is for whoever offers it.
+// Only a copy with Links::onFarl accepts anything, and nothing in this edition calls sendGameFile().
 #pragma once
 #include <functional>
 #include <memory>
@@ -15,7 +14,7 @@ class Channel;
 
 class FarloweSaveTransfer {
  public:
-  // `received` gets what the other copy sends, once it is readable again.
+  // `received` gets each text from the other copy, deciphered.
   explicit FarloweSaveTransfer(std::function<void(const std::string& text)> received);
   ~FarloweSaveTransfer();
   // Nothing happens before the other copy is there, or if the text can't be enciphered.
@@ -35,7 +34,7 @@ inline std::unique_ptr<FarloweSaveTransfer> farlSaveTransfer;
 
 // The game that is being played, with the medals.
 void sendGameFile();
-// The first good one of an evening counts.
+// Takes the first trustworthy save after openTransfer(), and ignores all others.
 void receiveMessage(const std::string& text);
 
 }  // namespace SaveData

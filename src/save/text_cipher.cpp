@@ -10,7 +10,7 @@
 namespace Encrypter {
 namespace {
 
-// No address escapes any of these. Both ends need the same order.
+// These need no escaping in a web address. Both copies need them in the same order.
 constexpr std::string_view ALPHABET = "-.0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ_abcdefghijklmnopqrstuvwxyz~";
 constexpr std::size_t n = ALPHABET.size(), digest = 32, header = 2 * n, body = header + digest;
 static_assert(n == 66);
@@ -30,7 +30,7 @@ std::optional<Text> converted(std::string_view bytes, const char* to, const char
 
 void write(std::string& out, int value) { out += {ALPHABET[std::size_t(value) / n], ALPHABET[std::size_t(value) % n]}; }
 
-// Below 0 if there are other symbols.
+// Negative if one of the two symbols isn't in ALPHABET.
 int read(std::string_view cipher, std::size_t at) {
   const auto high = ALPHABET.find(cipher[at]), low = ALPHABET.find(cipher[at + 1]);
   return high == ALPHABET.npos || low == ALPHABET.npos ? -1 : int(high * n + low);

@@ -1,15 +1,15 @@
-// How a save is written while it goes from one copy of the game to another: what was cut, altered or made with another
-// key is noticed. It hides nothing from anybody who has the key.
+// Enciphers a save on its way from one copy of the game to another, so that a text that was cut, altered or made with
+// another key is refused. It hides nothing from anybody who has the key.
 //
-// A pad of 66 symbols is drawn anew for each text. First comes the pad, hidden under the key's digest, then the digest
-// of the text, then the text, hidden under the pad: two symbols for each letter.
+// Layout: a random pad of 66 letters, each added to a letter of the key's digest; the digest of the text; the text,
+// each letter added to one of the pad. Such a sum takes two symbols.
 #pragma once
 #include <optional>
 #include <string>
 
 namespace Encrypter {
 
-// Nothing if there is a letter in it that two symbols can't hold, from U+1086 on.
+// Empty if the text has a letter from U+1086 on: its sum wouldn't fit into two symbols.
 std::optional<std::string> encrypt(const std::string& text, const std::string& key = "wobzit");
 std::optional<std::string> decrypt(const std::string& cipher, const std::string& key = "wobzit");
 

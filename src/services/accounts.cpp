@@ -19,9 +19,9 @@ struct RegistRes {
   int Adult;
 };
 
-enum Code { GOOD = 0, NO_ENTRY = -9 };  // whatever else it answers, the player may try again
+enum Code { GOOD = 0, NO_ENTRY = -9 };  // after any other code the player may try again
 
-// Names the text that says what is wrong, if anything is. The first mistake counts.
+// The key of the text that tells the first mistake; empty if there is none.
 std::string faultOf(const std::string& account, const std::string& password) {
   if (account.empty()) return "account.noName";
   if (!StringUtils::isAlphanumericString(account)) return "account.badName";
@@ -35,7 +35,7 @@ std::string faultOfPerson(const std::string& name, const std::string& cid) {
   return cid.size() >= 15 && cid.size() <= 18 && StringUtils::isAlphanumericString(cid) ? "" : "account.badIdentity";
 }
 
-// 0 if it isn't one. They are larger than an int, and two players must never share their saves.
+// 0 if the value isn't an account number. These can exceed an int, and players must never share their saves.
 std::int64_t accountNumber(const Json& value) {
   const double id = std::strtod(StringUtils::written(value).c_str(), nullptr);
   return id >= 1 && id < 9e15 && id == std::floor(id) ? std::int64_t(id) : 0;
@@ -43,7 +43,7 @@ std::int64_t accountNumber(const Json& value) {
 
 }  // namespace
 
-// On this machine a server may speak without a certificate.
+// Plain http is used for a server on this machine only.
 std::string VerifyLoginManager::addressOf(const std::string& path) {
   const std::string plain = "http://" + Settings::value("accounts");
   return (stage::isSafe(plain) ? plain : "https://" + Settings::value("accounts")) + path;
@@ -60,7 +60,7 @@ std::optional<Json> VerifyLoginManager::read(const std::string& reply) {
   auto answer = Json::parse(reply);
   const std::string code = answer ? StringUtils::written((*answer)["code"]) : "";
   if (code.empty() || code.find_first_not_of("+-.0123456789e") != code.npos)
-    answer.reset();  // it would read as 0: good
+    answer.reset();  // a malformed code would read as 0, which is GOOD
   return answer;
 }
 
@@ -112,7 +112,7 @@ void VerifyLoginManager::onLoginComplete(const std::string& reply) {
              all["Info"].text(),
              all["Account"].text(),
              accountNumber(all["Id"]),
-             number(all["TodayGameMinites"]),  // they are seconds
+             number(all["TodayGameMinites"]),  // seconds, despite the name
              all["UTCNow"].number(),
              all["Diamond"].number(),
              number(all["Savetxt"])};
@@ -134,7 +134,7 @@ void VerifyLoginManager::onLoginComplete(const std::string& reply) {
       text("account.healthy"));
 }
 
-// Saves are fetched first, if somebody does that. The blank panel follows.
+// onStartGame downloads the account's cloud saves and then opens the blank panel.
 void VerifyLoginManager::startGame() { panels.onStartGame ? panels.startGame() : panels.openBlankPanel(); }
 
 // ---------------------------------------------------------------- registering
@@ -185,7 +185,7 @@ void VerifyLoginManager::onRegistComplete(const std::string& reply) {
 
 // ---------------------------------------------------------------- logging out
 
-// It leads out of the game, and the button for it lies on the rim of every screen.
+// Asks first, except at the title: the logout button stays on the edge of every screen.
 void VerifyLoginManager::onLogoutRequest() {
   auto ask = [this] {
     panels.openBlankPanel();

@@ -1,8 +1,8 @@
-// Players sign in at the publisher's account server, register there with their names, and log out again. From the first
-// picture of the game until it ends, the server hears every ten seconds who plays, and may end it: minors have so much
-// time a day, and nobody plays on two devices at once.
+// Signing in, registering and logging out at the publisher's account server. While somebody plays, a heartbeat reports
+// every ten seconds, and its reply may end the game: minors have a daily limit, and an account can't play on two
+// devices at once.
 //
-// Every overlay has one of these. It does nothing before startVerify(), and in the store's edition nobody calls that.
+// Every VerifyPanels has a VerifyLoginManager. Without startVerify(), as in the store's edition, it does nothing.
 #pragma once
 #include <optional>
 #include <string>
@@ -10,17 +10,17 @@
 #include "services/overlay.h"
 #include "stage/json.h"
 
-// How long somebody may still play today, as the server said last; or why he may not.
+// How long the player may still play today, as the server last said, or why play has to end.
 class HealthyPlayData {
  public:
-  static constexpr int ADULT = 86400;  // seconds: from here on nobody counts them
+  static constexpr int ADULT = 86400;  // seconds; as many or more mean an adult, without a limit
   enum Status { NORMAL, DISCONNECTED, OTHER_DEVICE };
 
   void setData(int seconds, const std::string& error = {}, Status status = NORMAL);
   void setConnectionStatus(Status status = NORMAL) { connectionStatus = status; }
   bool isAdult() const { return remnantSeconds >= ADULT; }
   bool mustQuit() const;
-  std::string getChineseMessage() const;  // why, in the player's language
+  std::string getChineseMessage() const;  // why play has to end, in the player's language
 
  private:
   int remnantSeconds = ADULT;
@@ -35,7 +35,7 @@ class VerifyLoginManager {
   void startVerify();
 
  private:
-  // What the server is asked under this path, and what it answers: nothing if that is no answer at all.
+  // addressOf: the full address of a path. read: the reply as JSON, or nothing unless it has a numeric code.
   static std::string addressOf(const std::string& path);
   std::string addressWithAccount(const std::string& path) const;
   static std::optional<stage::Json> read(const std::string& reply);
@@ -53,7 +53,7 @@ class VerifyLoginManager {
   void resetLoginData();
   void tip(const std::string& words, void (VerifyLoginManager::*then)());
 
-  // play_time.cpp
+  // The heartbeat, in play_time.cpp.
   void startUpdate();
   void stopUpdate();
   void sendHeart();

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int perDay = 90, firstHour = 8, lastHour = 22;  // minutes; it may be played in between
+constexpr int perDay = 90, firstHour = 8, lastHour = 22;  // minutes; play is allowed between these hours
 constexpr char OPEN[] = "AntiAddictionOpen", PASSWORD[] = "AntiAddictionPassword", DAY[] = "AntiAddictionDay",
                TIME[] = "AntiAddictionTime";
 
@@ -34,8 +34,7 @@ std::string inHex(std::string_view bytes) {
   return out;
 }
 
-// PBKDF2 with HMAC-SHA1. Four digits are found soon enough by whoever tries them all; so each try takes a while, and
-// the salt lets nobody look them up.
+// PBKDF2 with HMAC-SHA1: with only 10,000 codes, each try has to be slow, and the salt rules out prepared tables.
 std::string stretched(const std::string& code, const std::string& salt) {
   std::string round = stage::hmacSha1(code, salt + std::string("\0\0\0\1", 4)), result = round;
   for (int i = 1; i < 20000; ++i) {
@@ -45,7 +44,7 @@ std::string stretched(const std::string& code, const std::string& salt) {
   return inHex(result);
 }
 
-// As it is kept: salt$result.
+// The form in which a code is stored: salt$hash.
 std::string sealed(const std::string& code) {
   std::random_device chance;
   std::string salt(16, 0);
@@ -59,13 +58,13 @@ bool isSealed(const std::string& password) {
 }
 
 bool opens(const std::string& password, const std::string& code) {
-  if (!isSealed(password)) return password == code;  // the first versions kept four digits
+  if (!isSealed(password)) return password == code;  // the first versions stored the plain code
   std::string salt;
   for (std::size_t i = 0; i < 32; i += 2) salt += char(std::stoi(password.substr(i, 2), nullptr, 16));
   return stretched(code, salt) == password.substr(33);
 }
 
-// What is wrong with a code that somebody chooses, or nothing.
+// The text that rejects a new code; empty if the code is valid.
 std::string faultOf(const std::string& code) {
   return code.empty()                         ? text("adolescent.empty")
          : !StringUtils::isNumberString(code) ? text("adolescent.notDigits")
@@ -84,7 +83,7 @@ VerifyQelmAdolescentModel::~VerifyQelmAdolescentModel() {
 
 void VerifyQelmAdolescentModel::startAdolescentModel() {
   password = PlayerPrefs::getString(PASSWORD);
-  // Without a code nobody could ever switch it off.
+  // Without a usable code nobody could ever switch the mode off.
   const bool whole = isSealed(password) || faultOf(password).empty();
   if (PlayerPrefs::getBoolean(OPEN) && whole) return startCounting();
   VerifyPanels::ShowAntiAddictionButton = false;
@@ -93,7 +92,7 @@ void VerifyQelmAdolescentModel::startAdolescentModel() {
 
 void VerifyQelmAdolescentModel::openGame() {
   const auto shown = panels.currentLabel();
-  const bool there = closed ? own == panels.currentPanel()  // perhaps a guardian is writing
+  const bool there = closed ? own == panels.currentPanel()  // keep it: a guardian may be typing
                             : shown == VerifyPanels::Lable_blank_panel || shown == VerifyPanels::Lable_time_panel;
   if (there) return;
   if (!closed) return panels.openBlankPanel();

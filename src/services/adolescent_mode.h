@@ -1,7 +1,7 @@
-// Parents may limit how long somebody plays: ninety minutes a day, and never from 22:00 to 8:00. They choose a code of
-// four digits; with it the mode is switched off, or a day that is over goes on.
+// A guardian can limit play to ninety minutes a day, with none between 22:00 and 8:00. Their code of four digits
+// switches this mode off, also when the day's minutes are used up.
 //
-// Nothing in this edition offers it: startAdolescentModel() is the way in, for whoever does.
+// Nothing in this edition offers the mode; startAdolescentModel() is its entry point.
 #pragma once
 #include <functional>
 #include <string>
@@ -18,7 +18,7 @@ class VerifyQelmAdolescentModel {
 
   // Explains the mode, or begins to count if it is on.
   void startAdolescentModel();
-  // The way back to the game for other services. At night, or after the last minute, it stays closed.
+  // Other services return to the game through this. At night, or with no minutes left, it shows the reason instead.
   void openGame();
 
  private:
@@ -43,10 +43,10 @@ class VerifyQelmAdolescentModel {
   void stopCounting();
 
   VerifyPanels& panels;
-  std::string password;          // of the guardian, never as it is written
-  std::string chosen;            // a new one, until it is confirmed
-  int minutes = 0, timer = 0;    // left today
-  std::function<void()> back;    // from switching it off
-  std::function<void()> closed;  // opens what tells why nobody may play now
-  stage::Link<stage::Clip> own;  // its last panel while the game is closed
+  std::string password;          // the guardian's code, stored only salted and hashed
+  std::string chosen;            // the new code until it is confirmed
+  int minutes = 0, timer = 0;    // minutes left today, and the timer that counts them
+  std::function<void()> back;    // reopens the panel from which openCloseMode() was called
+  std::function<void()> closed;  // reopens the panel that says why play is over; empty during play
+  stage::Link<stage::Clip> own;  // this mode's newest panel while play is over
 };

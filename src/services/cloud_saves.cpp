@@ -28,7 +28,7 @@ namespace {
 
 constexpr char type[] = "text/rtf";
 
-// The store knows who asks by a signature over all that he asks for. It goes by the real time.
+// Requests are authorised by a signature over method, type, expiry time and object. The expiry is real Unix time.
 std::string signedAddress(const std::string& method, const std::string& object) {
   const bool writes = method == "PUT";
   const std::string expires = std::to_string(stage::now() + (writes ? 300 : 120));
@@ -54,7 +54,7 @@ bool VerifySaveFileManager::isOpen() {
   return true;
 }
 
-// Of those that wait to change the object only the newest counts; what became of it is told to all.
+// A waiting write is replaced by a newer one; the callbacks of both hear the result.
 void VerifySaveFileManager::ask(const std::string& object, Request request) {
   auto& requests = waiting[object];
   if (requests.size() > 1 && requests.back().method != "GET" && request.method != "GET") {
@@ -81,9 +81,9 @@ void VerifySaveFileManager::send(const std::string& object) {
       });
 }
 
-// ---------------------------------------------------------------- what is kept there
+// ---------------------------------------------------------------- uploading and deleting
 
-// Medals that were won on this machine without an account wait here, beside the number of who was logged in last.
+// This store keeps the medals won on this machine without an account, and the number of the last account logged in.
 static constexpr char ownMedals[] = "VDR5here";
 
 VerifyGov::VerifyGov(VerifyTool& tool) : tool(tool), panels(tool.verifyPanels) {
@@ -107,7 +107,7 @@ void VerifyGov::saveDataToService(const std::string& name, const Json& record, s
   for (int index = 0; index <= FileCount; ++index)
     if (name == nameOf(index) && unseen >> index & 1) {
       VerifyTool::appDebug("not written over: " + name);
-      // Medals add up, so these are sent as soon as the others are known.
+      // Medals are merged: downloading the cloud's also uploads the sum of both.
       if (index == MISC) downloadFileId(index, {});
       return refuse();
     }
@@ -133,7 +133,8 @@ void VerifyGov::startDownloadFiles() {
   if (!VerifySaveFileManager::isOpen()) return startUpdate();
   downloading = true, downloadError = false, unseen = 0;
   if (std::exchange(owner, panels.getUserId()) != panels.getUserId()) SaveData::saveDataList = {};
-  // The last player may have left without logging out. If it was this one, what he won may not have been sent yet.
+  // Another player may have quit without logging out: their medals go. Those of this player stay, since they may not
+  // have been uploaded yet.
   const auto id = panels.getUserId();
   if (stage::readStore(ownMedals)["account"].number() != double(id)) {
     restoreMedals();
@@ -162,11 +163,11 @@ void VerifyGov::downloadFile(int index) {
   });
 }
 
-// What can't be used leaves everything here as it was.
+// A record that doesn't arrive or can't be used changes nothing on this machine.
 void VerifyGov::downloadFileId(int index, std::function<void(bool)> done) {
   const std::string name = nameOf(index), object = objectOf(name);
   cloudFileManager.downloadData(object, [this, index, name, object, done](const HttpReply& reply) {
-    if (!panels.isLoggedIn || object != objectOf(name)) return;  // he has left meanwhile
+    if (!panels.isLoggedIn || object != objectOf(name)) return;  // the player has logged out meanwhile
     const auto record = reply.good() ? SaveData::decode(reply.body) : std::nullopt;
     unseen &= ~(1 << index);
     const bool gone = reply.status == 404, arrived = record && take(index, *record);
@@ -188,7 +189,7 @@ bool VerifyGov::take(int index, const Json& record) {
   return true;
 }
 
-// The account has no such file. Options stay: they are as good as any.
+// For saves that the account doesn't have: the copy on this machine goes, too. Options stay.
 void VerifyGov::deleteLocalFile(int index) {
   if (index == OPTIONS) return;
   stage::deleteStore("VDR5" + nameOf(index));
@@ -200,7 +201,7 @@ void VerifyGov::startUpdate() {
   if (std::exchange(downloading, false) && downloadError)
     tool.javaContext->showToastMessage(text("account.downloadFailed"));
   Wrapper::filesComplete = true;
-  Main::backToTitle();  // it may be in another language now
+  Main::backToTitle();  // the downloaded options may have changed the language
   panels.openBlankPanel();
   panels.startUpdate();
 }
@@ -212,7 +213,7 @@ void VerifyGov::restoreMedals() {
   Medals::loadMisc(own);
 }
 
-// ---------------------------------------------------------------- copies that stay
+// ---------------------------------------------------------------- backups
 
 std::string VerifyGov::formatTime(int seconds) {
   if (seconds == -1) return "0-0";

@@ -1,5 +1,5 @@
-// Saves in the cloud, for players with an account: each save is copied into the publisher's object store under their
-// number, and fetched again when they log in. An object holds one record, written as a file for friends is.
+// Cloud saves for players with an account: each save is also uploaded to the publisher's object store, under the
+// account's number, and downloaded at the next login. An object holds one record, encoded like an exported save.
 #pragma once
 #include <cstdint>
 #include <deque>
@@ -23,7 +23,7 @@ class VerifySaveFileManager {
   VerifySaveFileManager(const VerifySaveFileManager&) = delete;
   VerifySaveFileManager& operator=(const VerifySaveFileManager&) = delete;
 
-  static bool isOpen();  // the settings tell where it is and how to sign
+  static bool isOpen();  // whether the settings have its address and keys
   void uploadData(const std::string& object, const std::string& text, Told told) { ask(object, {"PUT", text, {told}}); }
   void downloadData(const std::string& object, Told told) { ask(object, {"GET", "", {told}}); }
   void deleteData(const std::string& object, Told told) { ask(object, {"DELETE", "", {told}}); }
@@ -36,20 +36,20 @@ class VerifySaveFileManager {
   };
   void ask(const std::string& object, Request request);
   void send(const std::string& object);
-  std::map<std::string, std::deque<Request>> waiting;  // by object; the first one is on its way
+  std::map<std::string, std::deque<Request>> waiting;  // by object; the first request has been sent
 };
 
 class VerifyGov {
  public:
   explicit VerifyGov(VerifyTool& tool);
 
-  // saved(true) follows when it is safe there. `name` is that of a save, "misc" or "options".
+  // saved(true): the upload succeeded. `name` is that of a save, "misc" or "options".
   void saveDataToService(const std::string& name, const stage::Json& record, std::function<void(bool)> saved = {});
-  void deleteServiceData(const std::string& name);  // "VDR4file3"
-  // After a login: one after the other, then play begins.
+  void deleteServiceData(const std::string& name);  // with the store's prefix: "VDR4file3"
+  // After a login: downloads the account's saves one by one, then lets play begin.
   void startDownloadFiles();
   void startBackup();
-  void restoreMedals();  // those of this machine, after a logout
+  void restoreMedals();  // after a logout: those won on this machine without an account
 
   static std::string formatTime(int seconds);  // 725: 00-12
 
@@ -67,6 +67,6 @@ class VerifyGov {
   VerifyPanels& panels;
   VerifySaveFileManager cloudFileManager;
   bool downloading = false, downloadError = false;
-  int unseen = 0;          // a bit for each file that is there but didn't arrive: nothing is written over it
-  std::int64_t owner = 0;  // of the saves that were fetched last
+  int unseen = 0;          // a bit for each cloud save that couldn't be downloaded: it must not be overwritten
+  std::int64_t owner = 0;  // the account whose saves were downloaded last
 };

@@ -17,8 +17,8 @@ using stage::Clip;
 namespace {
 
 constexpr char STORE[] = "VerifyController";
-constexpr double least = 10;                     // from the middle, before it counts
-constexpr stage::Box room{100, -250, 550, 250};  // for the joystick
+constexpr double least = 10;                     // offset from the centre that counts as a direction
+constexpr stage::Box room{100, -250, 550, 250};  // where the joystick can be dragged to
 
 void show(Clip* clip, bool visible) {
   if (clip) clip->visible = clip->touchable = visible;
@@ -82,7 +82,7 @@ void initController(Clip* left, Clip* right, Clip* up, Clip* down, Clip* interac
 void initJoystick(Clip* left, Clip* right, Clip* up, Clip* down, Clip* interact, Clip* joystick, Clip* dragArea) {
   initController(left, right, up, down, interact);
   if (!joystick || !dragArea) return;
-  // Where it was taken hold of stays under the pointer.
+  // The point where the player grabbed the joystick stays under the pointer.
   static int dragging = 0;
   auto drop = [] { stage::stopListening(std::exchange(dragging, 0)); };
   dragArea->onPress = [drop, joystick = stage::Link<Clip>(joystick)] {
@@ -103,7 +103,7 @@ void showController(bool visible) {
   if (!verifyController) return;
   VerifyController& keys = *verifyController;
   show(&keys, visible);
-  if (!visible) return onJoystickDefaultFunc();  // nobody could let them go any more
+  if (!visible) return onJoystickDefaultFunc();  // a hidden key would never be released
   keys.toTop();
   initController(keys.getButtonLeft(), keys.getButtonRight(), keys.getButtonUp(), keys.getButtonDown(),
                  keys.getButtonInteract());

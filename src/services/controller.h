@@ -1,7 +1,6 @@
-// Keys on the screen, for players without a keyboard: arrows or a joystick walk the hero, and one button acts. All of
-// them press the keys that the field listens to, so it can't tell them apart. Fingers are pointers like any mouse. The
-// field hears directions in keyboard mode only: whoever offers these switches Options::keyboard on, and
-// VerifyTool::HasController.
+// On-screen keys for players without a keyboard: arrows or a joystick move the hero, one button acts. They press the
+// same keys as a keyboard, so the field can't tell the difference. Touches arrive as pointer input. The field takes
+// directions in keyboard mode only: to offer these keys, set Options::keyboard and VerifyTool::HasController.
 //
 // Nothing in this edition offers them, so they have no pictures yet.
 #pragma once
@@ -33,8 +32,8 @@ class VerifyController : public stage::Clip {
 
 namespace Controller {
 
-inline stage::Link<VerifyController> verifyController;     // set by whoever offers it
-inline std::function<void(bool used)> onUpdateController;  // hears that the player's choice was saved
+inline stage::Link<VerifyController> verifyController;     // null unless an edition offers the keys
+inline std::function<void(bool used)> onUpdateController;  // called when the player's choice has been saved
 
 // "left", "right", "up", "down" and "space".
 void handleKeys(bool down, const std::string& key);
@@ -44,17 +43,17 @@ inline void moveUp(bool down) { handleKeys(down, "up"); }
 inline void moveDown(bool down) { handleKeys(down, "down"); }
 void confirmInteract();
 
-// How far the joystick is off its middle, and that it was let go.
+// onJoystickMoveFunc: the joystick's offset from its centre. onJoystickDefaultFunc: it was released.
 void onJoystickMoveFunc(double dx, double dy);
 void onJoystickDefaultFunc();
 
-// Any of these may be missing. The player moves the joystick to where he likes it by dragging at the last one.
+// Any clip may be null. Dragging dragArea moves the whole joystick to another place.
 void initController(stage::Clip* left, stage::Clip* right, stage::Clip* up, stage::Clip* down, stage::Clip* interact);
 void initJoystick(stage::Clip* left, stage::Clip* right, stage::Clip* up, stage::Clip* down, stage::Clip* interact,
                   stage::Clip* joystick, stage::Clip* dragArea);
 void showController(bool show);
 
-// VerifyTool::UseController, as the player left it last time; and his new choice.
+// VerifyTool::UseController, the player's choice: read from its store, and saved there.
 void loadController();
 void updateController();
 

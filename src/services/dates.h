@@ -1,4 +1,4 @@
-// Dates as the services write them, by the clock of this computer.
+// Dates in the formats of the services, in the time zone of this computer.
 #pragma once
 #include <cstdint>
 #include <ctime>
@@ -12,8 +12,8 @@ constexpr Date MILLISECOND = 1, SECOND = 1000 * MILLISECOND, MINUTE = 60 * SECON
                WEEK = 7 * DAY;
 
 Date now();
-// What the clocks of Beijing show, counted in seconds as if it were this computer's own time: so the store's servers
-// want it. It jumps where summer time begins, so it measures no spans; stage::now() does.
+// Seconds since 1970 that show Beijing's clock when read as local time: the store's servers expect this. Jumps with
+// summer time, so measure time spans with stage::now().
 std::uint32_t getBJTimestamp();
 
 bool isWeekend(Date date = now());
@@ -30,12 +30,12 @@ Date addSeconds(Date, double count);
 Date addDays(Date, double count);  // of exactly 24 hours
 inline Date getNextDay(Date date) { return addDays(date, 1); }
 inline Date getLastDay(Date date) { return addDays(date, -1); }
-// The same day of another month; the 31st of a shorter one runs on into the next.
+// The same day of another month or year. A day that the month doesn't have (the 31st) runs on into the next month.
 Date getNextMonth(Date);
 Date getLastMonth(Date);
 Date getNextYear(Date);
 Date getLastYear(Date);
-// These two change the date itself.
+// These two change their argument.
 Date& getFristDayOfMonth(Date&);
 Date& getLastDayOfMonth(Date&);
 

@@ -12,7 +12,7 @@ using stage::Json;
 JavaContext::Functions JavaContext::thisComputer() {
   return {{"GetDeviceId",
            [](auto&) {
-             std::random_device chance;  // the game's own would give a seeded run away
+             std::random_device chance;  // the game's own generators may be seeded: ids would repeat
              std::string id;
              for (int i = 0; i < 32; ++i) id += "0123456789abcdef"[chance() % 16];
              return Json(id);
@@ -46,7 +46,7 @@ std::string JavaContext::rsaDecrypt(const std::string& message, const std::strin
   return (key.empty() ? ask("RsaDecrypt", {message}) : ask("RsaDecrypt", {message, key})).text();
 }
 
-// All labels up to the last one that says something.
+// Passes the button labels without empty ones at the end.
 void JavaContext::alertDialog(const std::string& tag, const std::string& title, const std::string& message,
                               bool cancelable, const std::string& first, const std::string& second,
                               const std::string& third) {

@@ -1,6 +1,5 @@
-// The device under the game, as the services see it: what it is called, what is installed on it, messages over the
-// screen, other programs. Each question goes by its name to one table; what the device doesn't know has an answer that
-// harms nobody.
+// The device as the services see it: its ids, installed programs, messages over the game. Each call looks up one
+// function by name in a table; a function that the device lacks returns a harmless default.
 #pragma once
 #include <functional>
 #include <map>
@@ -15,10 +14,10 @@ class JavaContext {
   static constexpr char Tag[] = "Android";
 
   using Functions = std::map<std::string, std::function<stage::Json(const std::vector<stage::Json>&)>, std::less<>>;
-  // This computer: a number that was drawn for it, never one of its own; no other programs.
+  // What a desktop answers: a random device id (never one of the hardware), and that no other program is installed.
   static Functions thisComputer();
   explicit JavaContext(std::function<Functions()> device = thisComputer);
-  // It is opened again when somebody asks.
+  // The next call opens it again.
   void disposeContext() { context.reset(); }
 
   std::string getDeviceId() { return textOf("GetDeviceId"); }
@@ -49,8 +48,8 @@ class JavaContext {
     ask("ActiveActivity", {package, activity, request, extra});
   }
 
-  // What the device tells by itself: "onActivityResult" with "requestId=1002;code=-1;msg=..." when a program that the
-  // game has started is closed.
+  // Events of the device: "onActivityResult" with "requestId=1002;code=-1;msg=..." when a program that the game has
+  // started is closed.
   std::function<void(const std::string& code, const std::string& level)> onStatus;
 
  private:

@@ -18,7 +18,7 @@
 void VerifyTool::open(std::function<void()> seen) {
   close();
   StandIns::open();
-  new VerifyTool;  // known as Instance from its first line on
+  new VerifyTool;  // the constructor sets Instance
   Instance->moveVerifyPanelsToTop();
   Instance->verifyPanels.whenSeen(std::move(seen));
 }
@@ -45,7 +45,7 @@ VerifyTool::VerifyTool()
   VerifyPanels::ShowBackupButton = UseVerifyGov && VerifySaveFileManager::isOpen();
   if (UseVerifyGov) {
     verifyGov = std::make_unique<VerifyGov>(*this);
-    // Whoever logs in next begins at the title, and nothing of the last game is saved into his account.
+    // Back to the title, so that nothing of this game is saved into the account of the next player.
     verifyPanels.onLogoutComplete = [this] {
       verifyGov->restoreMedals();
       Main::backToTitle();

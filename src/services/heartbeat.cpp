@@ -71,7 +71,7 @@ void VerifyQelmAntiaddiction::retryHeart() {
   send(false);
 }
 
-// By the real time: the store's own count jumps where summer time begins.
+// In real time: getBJTimestamp(), which the store uses, jumps with summer time.
 int VerifyQelmAntiaddiction::duration() const {
   return int(std::clamp<std::time_t>(stage::now() - gameStartTime, 0, 1 << 30));
 }
@@ -97,7 +97,7 @@ void VerifyQelmAntiaddiction::send(bool first) {
         handleHeartResult(reply, first);
       },
       [this, first, start = started] {
-        if (start != started || !stage::runs(countTimer)) return;  // nobody waits any more: he has been told
+        if (start != started || !stage::runs(countTimer)) return;  // too late: the player has been told
         stopTimer();
         if (++heartErrorCount < mostFailures) return first ? firstHeart() : send(false);
         heartErrorCount = 0;
@@ -129,7 +129,7 @@ void VerifyQelmAntiaddiction::networkError(const std::string& words, bool first)
       [this, first] { retry(first); });
 }
 
-// It is sent while the game ends, which waits for it a moment.
+// Sent while the game ends: main() still waits up to a second for replies.
 void VerifyQelmAntiaddiction::lastHeartRequest() {
   if (is_adult != 1) verifyPanels.HttpRequestWithUrl(addressOf(false), {}, {});
 }
@@ -142,7 +142,7 @@ void VerifyQelmAntiaddiction::handleHeartResult(const std::string& reply, bool f
   const Json read = Json::parse(reply).value_or(Json());
   if (!read.isObject()) return VerifyTool::appDebug(reply);
   const int code = number(read["code"]);
-  // Nothing but its end changes a countdown.
+  // During a countdown only replies that end it count.
   if (stage::runs(gameTimer) && code != END && code != STOP) return;
   message = read["message"].text();
   heartResult = read["result"];
@@ -188,7 +188,7 @@ void VerifyQelmAntiaddiction::openTipWindow(const Json& popup) {
     const Json& button = buttons.at(i);
     const std::size_t place = places[buttons.size() - 1][i];
     labels[place] = button["name"].text();
-    if (labels[place].empty()) labels[place] = text("word.ok");  // nobody is shut in by a missing name
+    if (labels[place].empty()) labels[place] = text("word.ok");  // without a label the button would be hidden
     actions[place] = [this, func = button["func"].text()] { handleButtonFunc(func); };
   }
   verifyPanels.openWindowPanel(popup["title"].text(), words, labels[0], labels[1], labels[2], actions[0], actions[1],
@@ -222,12 +222,12 @@ void VerifyQelmAntiaddiction::gameCountdown() {
 
 // ---------------------------------------------------------------- registering
 
-// The store's own program has a page for it. When that is closed, the reports begin anew.
+// Opens the page in the store's own program. When the player closes it, the reports begin anew.
 void VerifyQelmAntiaddiction::userRequestCode() {
   VerifyQelm::Instance->showMask();
   std::string extra;
   auto add = [&](const char* name, std::string value) {
-    std::erase(value, ';');  // nobody's name adds entries of its own
+    std::erase(value, ';');  // a ';' in a name would add entries
     extra += (extra.empty() ? "" : ";") + std::string(name) + ";" + value + ";s";
   };
   add("uid", userInfo.user_info_sdk_id);

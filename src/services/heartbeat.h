@@ -1,6 +1,6 @@
-// Tells the store now and then how long somebody plays, and does what it answers: notices as windows and as lines over
-// the game, a countdown, the way to the page where players register with their names. Who may play for how long is the
-// store's affair. Without an account there, or without an address, it asks nothing and everybody plays.
+// Reports the time played to the store at intervals, and does what the replies ask for: notices as windows and as lines
+// over the game, a countdown, the page where players register with their names. The store alone decides who may play
+// for how long. Without an account there, or without an address, nothing is sent and everybody may play.
 #pragma once
 #include <ctime>
 #include <optional>
@@ -17,11 +17,11 @@ class VerifyQelmAntiaddiction {
   ~VerifyQelmAntiaddiction();
   static inline VerifyQelmAntiaddiction* Instance = nullptr;
 
-  // From the beginning, with the first report.
+  // Starts over with a first report.
   void startAntiAddiction(const std::optional<VerifyQelmUserInfo>& record);
   void firstHeart();
-  void userRequestCode();   // to the page where players register
-  void lastHeartRequest();  // when a button of these panels ends the game
+  void userRequestCode();   // opens the store's page where players register
+  void lastHeartRequest();  // the last report, when a button of the panels ends the game
 
  private:
   void retryHeart();
@@ -56,5 +56,5 @@ class VerifyQelmAntiaddiction {
   int heartErrorCount = 0;  // in a row
   int remainingGameTime = 0;
   int heartTimer = 0, gameTimer = 0, countTimer = 0;
-  int started = 0;  // times; replies to reports from before don't count
+  int started = 0;  // counts restarts; replies to earlier reports are ignored
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-// No service has more to say, and nobody freezes the game with an endless text.
+// Characters and line breaks: an endless text from a service must not freeze the game.
 constexpr std::size_t longest = 2000, mostBreaks = 40;
 
 // The value of an attribute, with or without quotation marks.
@@ -22,7 +22,7 @@ std::string valueOf(std::string_view mark, std::string_view name) {
   return std::string(mark.substr(0, mark.find(quote)));
 }
 
-// "&amp;" and its like at the beginning of this text; it is taken off.
+// Takes the first character off the text; "&amp;" and the like count as one.
 char character(std::string_view& text) {
   static constexpr std::pair<std::string_view, char> known[] = {{"&lt;", '<'},   {"&gt;", '>'},    {"&amp;", '&'},
                                                                 {"&quot;", '"'}, {"&apos;", '\''}, {"&#39;", '\''},
@@ -42,7 +42,7 @@ MarkedText::MarkedText(std::string_view marked, const stage::TextStyle& style) :
 }
 
 void MarkedText::read(std::string_view marked) {
-  std::vector<stage::TextPart> open;  // fonts
+  std::vector<stage::TextPart> open;  // <font> tags not closed yet
   std::size_t line = std::string::npos, breaks = 0;
   auto close = [&](const std::string& name) {
     if (name == "/font" && !open.empty()) {

@@ -1,5 +1,5 @@
-// A text with the few marks that services use: <br>, <font color="#7de8e0">, <u> and <a href="where">. Whatever else
-// stands in < > is left out, and &lt; is a <.
+// Text with the few tags that services use: <br>, <font color="#7de8e0">, <u> and <a href="where">. All other tags are
+// left out, and &lt; is a <.
 #pragma once
 #include <functional>
 #include <string>
@@ -11,7 +11,7 @@
 class MarkedText : public stage::Clip {
  public:
   MarkedText(std::string_view marked, const stage::TextStyle& style);
-  // Somebody clicked on a link that leads here.
+  // Called with the href of a link when the player clicks on it.
   std::function<void(const std::string& where)> onLink;
   const std::string& plain() const { return text; }
   stage::Box box() const { return stage::measureText(text, style); }

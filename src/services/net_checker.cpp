@@ -19,7 +19,7 @@ void hear(const stage::HttpReply& reply) {
   probe = 0;
   available = reply.good();
   VerifyPanels::consoleLog(available ? "网络已连接" : "没有检测到网络");
-  const auto told = observerList;  // one of them may leave
+  const auto told = observerList;  // observers may detach meanwhile
   for (INetObserver* observer : told)
     if (std::find(observerList.begin(), observerList.end(), observer) != observerList.end())
       observer->updateNetAvailable(available);

@@ -1,4 +1,4 @@
-// Is there a network? One page is asked for its head now and then, and whoever wants to know hears each answer.
+// Checks for a network: requests the headers of one page at intervals and tells observers each result.
 #pragma once
 #include <functional>
 
@@ -12,9 +12,9 @@ namespace NetChecker {
 
 inline std::function<void(bool available)> onStatusChanged;
 
-void monitorNetwork();  // from now on, anew
+void monitorNetwork();  // starts, or starts over
 void stopMonitor();
-bool networkAvailable();  // as far as is known
+bool networkAvailable();  // by the last result
 int interval();           // milliseconds
 void interval(int milliseconds);
 void attach(INetObserver& observer);

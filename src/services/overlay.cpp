@@ -16,21 +16,21 @@
 using stage::Clip;
 using stage::Input;
 
-// A short notice, and the question whether somebody really wants to leave.
+// What stays above the overlay: short notices, and the game's own questions.
 static bool liesAbove(const std::unique_ptr<Clip>& one) { return one->name == "notice" || one->name == "question"; }
 
 VerifyPanels::VerifyPanels()
     : Clip("overlay"), sheet(make<Clip>("sheet")), loginManager(std::make_unique<VerifyLoginManager>(*this)) {
   Instance = this;
   HttpCounter = std::int64_t(stage::milliseconds());
-  // The overlay is shown at 0.8 of its size, 55 pixels to the left of the canvas.
+  // Undoes what VerifyTool sets for the overlay: a scale of 0.8, and 55 pixels to the left.
   sheet.x = 55 / 0.8;
   sheet.scaleX = sheet.scaleY = 1 / 0.8;
   openBlankPanel();
   account = PlayerPrefs::getString("userAccount");
   upkeep = stage::eachTick([this] {
     if (!parent()) return;
-    if (shown == Lable_blank_panel && spoken != language() && !process) openBlankPanel();  // its buttons have captions
+    if (shown == Lable_blank_panel && spoken != language() && !process) openBlankPanel();  // translates its buttons
     const auto& all = parent()->children();
     if (!std::all_of(all.begin() + depth() + 1, all.end(), liesAbove)) moveToTop();
   });
@@ -52,7 +52,7 @@ void VerifyPanels::moveToTop() {
 
 // ---------------------------------------------------------------- keys
 
-// Under the blank panel the game has them; else nobody but what is shown, so that no hero walks behind a window.
+// Under the blank panel the game has the keys; otherwise the open panel, so that no hero walks behind a window.
 void VerifyPanels::holdTheKeys() {
   stage::freeKeys(*this);
   if (shown == Lable_blank_panel && !process) return;
@@ -152,7 +152,7 @@ stage::HttpRequest VerifyPanels::GetURLRequest(const std::string& url, const std
 void VerifyPanels::bogusURL(stage::HttpRequest& request) { request.url += "&bogus=" + std::to_string(HttpCounter++); }
 
 void VerifyPanels::HttpRequest(const stage::HttpRequest& asked, TextAction onComplete, Action onError) {
-  // Whoever waits may be gone by then, and so may the whole overlay.
+  // The overlay may be gone when the reply comes.
   request = stage::askHttp(asked, [self = stage::Link<VerifyPanels>(*this), onComplete = std::move(onComplete),
                                    onError = std::move(onError)](const stage::HttpReply& reply) {
     if (!self) return;

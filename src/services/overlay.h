@@ -1,9 +1,9 @@
-// What the publisher's services say to the player: one panel at a time over the whole game, whatever the game shows.
-// Most of the time it is the blank one, under which the game is played. A panel stays until an action opens another.
+// The panels of the publisher's services: one at a time over the whole game, whatever the game shows. Most of the time
+// it is the blank panel, under which the game is played. A panel stays until an action opens another.
 //
 //   panels.openWindowOfTwoButton("Title", "Text", "No", "Yes", {}, [&] { panels.openBlankPanel(); });
 //
-// It also keeps what all services share: one countdown, one request to a server, the way out of the game.
+// VerifyPanels also holds what all services share: one countdown, one request to a server, the way to quit.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -24,7 +24,7 @@ struct LoginRes {
   int code = 0;
   std::string Info, Account;
   std::int64_t Id = 0;
-  int TodayGameSeconds = 0;  // from 86400 on it is a grown-up
+  int TodayGameSeconds = 0;  // 86400 and more: an adult
   double UTCNow = 0, Diamond = 0;
   int Savetxt = 0;  // a bit for each save in the cloud
 };
@@ -42,7 +42,7 @@ class VerifyPanels : public stage::Clip {
 
   static inline bool UseDizozVerify = true;  // players sign in at the account server
   static inline bool ShowAntiAddictionButton = false, ShowLogoutButton = false, ShowBackupButton = false;
-  static inline bool DevelopMode = false;      // appDebug() is seen on the screen
+  static inline bool DevelopMode = false;      // shows appDebug() on the screen
   static inline bool AllowConsoleLog = false;  // consoleLog() goes to the terminal
   static inline bool ShowHeartLog = false;
 
@@ -56,11 +56,11 @@ class VerifyPanels : public stage::Clip {
                                     Lable_mask_panel = "mask_panel", Lable_loading_file_panel = "loading_file_panel",
                                     Lable_login_panel = "login_panel", Lable_regist_panel = "regist_panel";
   std::string_view currentLabel() const { return shown; }
-  // To know one's own again, since others may have opened one meanwhile.
+  // Lets a service check later whether the open panel is still its own.
   stage::Link<stage::Clip> currentPanel() const { return panel; }
 
   void openBlankPanel();
-  // Texts may hold the marks of marked_text.h. A button without a label is hidden, one without an action is dead.
+  // Texts may hold the tags of marked_text.h. A button without a label is hidden, one without an action does nothing.
   void openWindowPanel(const std::string& title, const std::string& text, const std::string& label0,
                        const std::string& label1, const std::string& label2, Action action0, Action action1,
                        Action action2, Action background = {}, TextAction link = {});
@@ -69,11 +69,11 @@ class VerifyPanels : public stage::Clip {
   void openWindowOfTwoButton(const std::string& title, const std::string& text, const std::string& first,
                              const std::string& last, Action firstAction, Action lastAction, Action background = {},
                              TextAction link = {});
-  // Each action gets what is written by then.
+  // Each action gets the text as typed so far.
   void openInputPanel(const std::string& title, const std::string& message, const std::string& label0,
                       const std::string& label1, const std::string& label2, TextAction action0, TextAction action1,
                       TextAction action2, const std::string& text = {});
-  // Of the line that is shown: "0-9" and the like, and how many letters. Up to four digits get keys to press.
+  // For the open input panel: the allowed characters ("0-9") and the greatest length. Up to four digits get a keypad.
   void setInputRestrict(const std::string& characters = {});
   void setInputMaxChars(int count = 0);
   void openTipPanel(Action action, const std::string& text, const std::string& title = {},
@@ -86,11 +86,11 @@ class VerifyPanels : public stage::Clip {
   void openHealthAnnouncement(Action action, double seconds = 4);
   void openLoadingFilePanel();
   void openMaskPanel();
-  // Runs once no cover lies over the game, perhaps at once.
+  // Runs the action once the start panels no longer cover the game, which may be at once.
   void whenSeen(Action action);
   void moveToTop();
 
-  // The player has to wait. It takes the pointer at once, and is seen if it lasts.
+  // Tells the player to wait. Blocks the pointer at once, but shows only after half a second.
   void showProcess(bool visible);
   void setProcessText(const std::string& text);
   // A line over the blank panel or a window, for five seconds.
@@ -106,7 +106,7 @@ class VerifyPanels : public stage::Clip {
   void startVerify();  // in the edition with accounts
   void openLoginPanel(Action regist, Action confirm);
   void openRegistPanel(Action back, Action confirm);
-  // What is written, without blanks around it: account, password; name and identity number.
+  // Pass what was typed, trimmed: account and password; account, password, name and identity number.
   void executeLoginConfirm(const std::function<void(const std::string&, const std::string&)>& check);
   void executeRegistConfirm(
       const std::function<void(const std::string&, const std::string&, const std::string&, const std::string&)>& check);
@@ -114,7 +114,7 @@ class VerifyPanels : public stage::Clip {
   void openRegistRequestPanel();
   void showRealNameRegistrationTip(Action action);
   void toggleAgeTipWindow();
-  // A registration succeeded: name and number are needed no more.
+  // After a registration: name and identity number aren't kept.
   void forgetPerson() { person.clear(), identity.clear(); }
   bool isLoggedIn = false;
   void setUserData(const LoginRes& record) { user = record; }
@@ -135,7 +135,7 @@ class VerifyPanels : public stage::Clip {
 
   static stage::HttpRequest GetURLRequest(const std::string& url, const std::string& method = "GET",
                                           const stage::Fields& data = {});
-  static void bogusURL(stage::HttpRequest& request);  // past all caches
+  static void bogusURL(stage::HttpRequest& request);  // adds a number, so that no cache answers
   void HttpRequest(const stage::HttpRequest& request, TextAction onComplete, Action onError);
   void HttpRequestWithUrl(const std::string& url, TextAction onComplete, Action onError,
                           const std::string& method = "GET");
@@ -152,7 +152,7 @@ class VerifyPanels : public stage::Clip {
   static std::string GetDeviceId();
 
  private:
-  static void run(Action action) {  // a copy: it may open the next panel
+  static void run(Action action) {  // by value: it may replace the stored action
     if (action) action();
   }
   stage::Clip& show(std::string_view label, bool raise = true);
@@ -167,11 +167,11 @@ class VerifyPanels : public stage::Clip {
 
   static inline std::int64_t HttpCounter = 0;
   std::string_view shown;
-  stage::Clip& sheet;  // counts in pixels of the canvas, wherever the overlay lies
+  stage::Clip& sheet;  // undoes the overlay's place and scale: children use canvas pixels
   stage::Link<stage::Clip> ground, panel, process, popup, console;
-  stage::Link<Field> field;  // where the letters go
-  Action main;               // what the return key means there
-  bool steered = false;      // by arrow keys, so that it presses what they lead to
+  stage::Link<Field> field;  // has the keyboard
+  Action main;               // run by the return key
+  bool steered = false;      // arrow keys have chosen a button, which return then presses
   int spoken = 0;            // the language of the blank panel
   std::function<void()> makeInput;
   std::string restricted;
@@ -181,7 +181,7 @@ class VerifyPanels : public stage::Clip {
   Action onCountdown, onSeen;
   stage::HttpCall request = 0;
   std::vector<std::string> lines;
-  std::string account, person, identity;  // as last written; no password is kept
+  std::string account, person, identity;  // as last typed; passwords aren't kept
   LoginRes user;
   const std::unique_ptr<VerifyLoginManager> loginManager;
 };

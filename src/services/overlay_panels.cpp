@@ -29,7 +29,7 @@ class Busy : public Clip {
   }
   std::string words;
   void draw(Canvas& canvas) const override {
-    if (stage::ticks() - since < stage::ticksPerSecond / 2) return;  // most answers are there by then
+    if (stage::ticks() - since < stage::ticksPerSecond / 2) return;  // most requests are done by then
     kit::draw(canvas, "tip", {306, 226, 388, 108});
     drawSlime(canvas, {381, 306}, 0.5);
     const auto end = words.find('\n');
@@ -46,7 +46,7 @@ class Busy : public Clip {
   const long since;
 };
 
-// Four places for four digits.
+// The input for codes: a cell for each digit.
 class Cells : public Field {
  public:
   explicit Cells(std::size_t count) : Field("input_text", 68 * double(count) - 10, 58, true) { most = count; }
@@ -97,7 +97,7 @@ void VerifyPanels::openBlankPanel() {
   run(std::exchange(onSeen, {}));
   showProcess(false);
   spoken = language();
-  double y = 122;  // beside the title's logo and heroes, and on the rim of field and battle
+  double y = 122;  // free space on the title, the field and in battle
   auto add = [&](bool on, const char* name, const char* caption, Action action) {
     if (on) {
       auto& button = page.make<kit::Button>(118, 36, text(caption), "violet");
@@ -243,7 +243,7 @@ void VerifyPanels::openPopupPanel(const std::string& words, const std::string& l
   box.make<Clock>();
   double end = 526;
   if (!link.empty()) {
-    // What it says may come from outside; it is a link as a whole.
+    // The label may come from a service: with its tags escaped it stays one link.
     auto style = kit::body(16);
     const std::string label = StringUtils::shortened(link, 24);
     const double wide = std::min(200.0, stage::measureText(label, style).width);
@@ -301,21 +301,21 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
     auto style = kit::body(17);
     style.width = digits ? 290 : 540, style.lineHeight = 1.5, style.shrinkTo = 100;
     const std::string told = StringUtils::shortened(message, 600);
-    // As high as it needs to be; the keys need more.
+    // The panel is as high as its text needs; the keypad has a fixed height.
     const double place = digits ? 136 : told.empty() ? 30 : std::round(stage::measureText(told, style).height) + 44;
     const double high = digits ? 324 : place + 122;
     auto& box =
         page.make<kit::Panel>(Box{200, std::round((stage::canvasHeight - high) / 2), 600, high}, titleOf(title, 520));
     auto& words = box.make<kit::Label>(told, style, "input_message");
     words.x = words.y = 30;
-    // It is codes that are asked for, so nobody reads them over a shoulder.
+    // The text is hidden: these inputs ask for codes.
     Field& line = digits ? box.make<Cells>(std::size_t(most)) : box.make<Field>("input_text", 540, 38, true);
     line.x = 30, line.y = place;
     line.allowed = restricted, line.most = std::size_t(most);
     line.write(written);
     line.onPress = [this, &line] { focusOn(&line); };
     for (int key = 0; digits && key < 11; ++key) {
-      const int place = key < 9 ? key : key + 1;  // 1 to 9, then 0 and a way back
+      const int place = key < 9 ? key : key + 1;  // 1 to 9; below them 0 in the middle, backspace on the right
       auto& button =
           box.make<kit::Button>(72, 48, key == 10 ? "" : std::to_string((key + 1) % 10), key == 10 ? "violet" : "teal");
       button.name = key == 10 ? "key_back" : "key" + button.caption;
@@ -332,7 +332,7 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
       choices[i] = {"input_button" + std::to_string(i), labels[i], [&line, action = actions[i]] {
                       if (action) action(std::string(line.text));
                     }};
-      // The return key means the last one, too; but never the way out of the game.
+      // The return key presses the last button; if that one quits the game, the first.
       if (!labels[i].empty() && (i == 0 || labels[2] != text("service.quit"))) main = choices[i].run;
     }
     addButtons(box, high - 60, choices);

@@ -1,4 +1,4 @@
-// Reports to the account server of who plays, and what its answers do to the game.
+// The heartbeat of VerifyLoginManager: tells the account server who plays, and ends the game if the reply says so.
 #include <climits>
 
 #include "data/texts.h"
@@ -49,7 +49,7 @@ void VerifyLoginManager::stopUpdate() {
   stage::stopTimer(std::exchange(watch, 0));
 }
 
-// An answer counts only for the evening that it was asked in: somebody else may have logged in meanwhile.
+// Replies after a logout are ignored: another player may have logged in meanwhile.
 void VerifyLoginManager::sendHeart() {
   panels.HttpRequestWithUrl(
       addressWithAccount("/v1/user/heart_s"),
@@ -83,7 +83,7 @@ void VerifyLoginManager::onHeartIoError() {
     healthyPlayData.setData(INT_MIN, text("account.disconnected"), HealthyPlayData::DISCONNECTED);
 }
 
-// The account is left first, so that nothing of what follows is saved into it.
+// Logs out first, so that nothing that follows is saved into this account.
 void VerifyLoginManager::update() {
   if (!panels.isLoggedIn || !healthyPlayData.mustQuit()) return;
   const std::string why = healthyPlayData.getChineseMessage();

@@ -1,10 +1,10 @@
-// A small memory that all services share: who agreed to what, who played last, how long one may still play today.
+// Small values that the services keep between runs: agreements, the last account, minutes left today.
 #pragma once
 #include <string>
 
 #include "stage/json.h"
 
-// Changes last for this run, and beyond it once they are saved. A value of another kind reads as the default.
+// Changes stay in memory until save(). A value of another type reads as the default.
 namespace PlayerPrefs {
 
 double getFloat(const std::string& key, double otherwise = 0);
@@ -23,7 +23,7 @@ bool hasKey(const std::string& key);
 void deleteKey(const std::string& key);
 void save();
 void deleteAll();
-// As if the program began anew: what is on the disk counts again.
+// Forgets unsaved changes: the next access reads the disk again.
 void forget();
 
 }  // namespace PlayerPrefs

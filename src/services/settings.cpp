@@ -13,7 +13,7 @@ bool isPlain(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](unsigned char c) { return c < 128 && std::isalnum(c); });
 }
 
-// How a value has to look. Mistakes never repeat it, since it may be a secret.
+// The form that a value must have. Error messages never quote the value, since it may be a secret.
 enum Kind { words, address, page, place, number, code4, secret12, secret16, secret24, secret30 };
 
 const std::map<std::string_view, Kind>& known() {
@@ -54,7 +54,7 @@ const std::map<std::string_view, Kind>& known() {
   return all;
 }
 
-// What is wrong with it, or nothing.
+// The error message for a malformed value; empty if it is fine.
 std::string faultOf(const std::string& value, Kind kind) {
   auto has = [&](std::size_t length) {
     return value.size() == length && isPlain(value) ? ""
@@ -103,7 +103,7 @@ Values read() {
     }
     const std::string text(value.text), fault = text.empty() ? "" : faultOf(text, kind->second);
     if (fault.empty()) values[std::string(key.text)] = text;
-    else value.wrong(fault);  // and it counts as empty: nobody is kept from playing by a slip in here
+    else value.wrong(fault);  // the value stays empty: a mistake here must not keep anybody from playing
   }
   return values;
 }

@@ -30,7 +30,7 @@ struct VerifyPanels::Form {
     double y;
     Action run;
   };
-  std::vector<Use> uses;  // the first one is what the return key means
+  std::vector<Use> uses;  // the return key runs the first one
 };
 
 void VerifyPanels::openForm(std::string_view label, const Form& form) {
@@ -48,7 +48,7 @@ void VerifyPanels::openForm(std::string_view label, const Form& form) {
     }
   };
   Field* first = nullptr;
-  double left = form.left;  // some languages need more words
+  double left = form.left;  // moved right for languages with long captions
   for (const Form::Line& line : form.lines)
     left = std::max(left, std::min(150.0, std::ceil(stage::measureText(text(line.caption), {.size = 16}).width) + 34));
   for (const Form::Line& line : form.lines) {
@@ -127,7 +127,7 @@ void VerifyPanels::executeRegistConfirm(
         StringUtils::getValidString(person), StringUtils::getValidString(identity));
 }
 
-// Until the form opens again, nobody sends it twice.
+// Disables the form until it opens again, so that it isn't sent twice.
 void VerifyPanels::holdForm(const std::string& waiting) {
   for (auto* name :
        {"login_button_confirm", "login_button_regist_new", "regist_button_confirm", "regist_button_return_login"})

@@ -25,7 +25,7 @@ std::string valueOf(const stage::Fields& fields, std::string_view name) {
   return {};
 }
 
-// The newest version is the one that asks. A wrong token is refused.
+// Always answers that the game is up to date. A wrong token is refused.
 HttpAnswer tellVersion(const HttpAsked& asked) {
   const stage::Fields fields = stage::formDecoded(asked.body);
   const std::string right = stage::md5("#" + valueOf(fields, "gameid") + "&" + Settings::value("version.secret") + "*" +
@@ -40,7 +40,7 @@ HttpAnswer tellVersion(const HttpAsked& asked) {
                       .write()};
 }
 
-// Everybody may play, and tells of it once a minute.
+// Lets everybody play, and asks for a report each minute.
 HttpAnswer letPlay(const HttpAsked&) {
   return {.body = Json::object({{"code", 200},
                                 {"message", ""},
@@ -53,8 +53,7 @@ HttpAnswer letPlay(const HttpAsked&) {
                       .write()};
 }
 
-// ---------------------------------------------------------------- accounts and their saves, for as long as the game
-// runs
+// ---------------------------------------------------------------- accounts and their saves, in memory only
 
 struct Account {
   std::string password;
@@ -101,7 +100,7 @@ HttpAnswer greet(const HttpAsked&) {
               Json::object({{"code", 0}, {"Info", ""}, {"TodayGameMinites", 86400}, {"UTCNow", stage::now()}}).write()};
 }
 
-// Whoever asks for an object has signed for it, and not long ago.
+// The object store. Like a real one it refuses a wrong signature or one that has expired.
 HttpAnswer keepObject(const HttpAsked& asked) {
   const std::string expires = valueOf(asked.query, "Expires"),
                     type = asked.method == "PUT" ? valueOf(asked.headers, "Content-Type") : "";
@@ -118,7 +117,7 @@ HttpAnswer keepObject(const HttpAsked& asked) {
   return found == objects.end() ? HttpAnswer{.status = 404} : HttpAnswer{.body = found->second};
 }
 
-// What is answered below a path; the first one that fits counts.
+// Answers by the beginning of the path; the first match counts.
 const std::pair<std::string_view, HttpAnswer (*)(const HttpAsked&)> services[] = {
     {"/qelm/gave/api/ApiGameActionV2.php", tellVersion},
     {"/qelm/heartbeat", letPlay},
@@ -134,7 +133,7 @@ std::map<std::string, std::deque<HttpAnswer>> prepared;
 std::vector<HttpAsked> heard;
 
 HttpAnswer reply(const HttpAsked& asked) {
-  if (heard.size() == 200) heard.erase(heard.begin());  // an evening is long
+  if (heard.size() == 200) heard.erase(heard.begin());  // only the newest, for long sessions
   heard.push_back(asked);
   if (auto& next = prepared[asked.path]; !next.empty()) {
     HttpAnswer answer = std::move(next.front());
@@ -163,7 +162,7 @@ void StandIns::open() { stage::answerHere(ADDRESS, reply); }
 
 std::string StandIns::page(const std::string& address) {
   if (!address.starts_with(ADDRESS)) return address;
-  // In the language that the player reads just now.
+  // Built again when the player has changed the language.
   static std::unique_ptr<stage::HttpServer> server;
   static int written = -1;
   if (written != language()) {

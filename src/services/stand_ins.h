@@ -1,5 +1,5 @@
-// Until the game has a publisher it answers its own questions: whatever is asked of stand-in.invalid, an address that
-// exists nowhere, is answered here, without a socket and without waiting.
+// Stands in for a publisher's services until there is a publisher: requests to stand-in.invalid, a domain that can't
+// exist, are answered inside the program, without a socket.
 #pragma once
 #include <string>
 #include <vector>
@@ -10,10 +10,10 @@ namespace StandIns {
 
 void open();
 
-// An address that a browser can open. The stand-in's pages are served on this computer from then on.
+// Turns a stand-in's address into one that a browser can open: a server on this computer then shows the page.
 std::string page(const std::string& address);
 
-// For tests: what is answered next there, one after the other, before the usual; and what was asked since forget().
+// For tests: next() queues answers for a path, ahead of the usual ones; asked() lists all requests since forget().
 void next(const std::string& path, std::vector<stage::HttpAnswer> answers);
 const std::vector<stage::HttpAsked>& asked();
 void forget();

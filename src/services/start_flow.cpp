@@ -36,7 +36,7 @@ void VerifyQelm::showMask() {
   verifyPanels.setProcessText(text("service.wait") + "\n" + text("service.waitLong"));
   verifyPanels.showProcess(true);
 }
-// Before the game nothing is left to press meanwhile.
+// showMask() on an empty panel: before the game, nothing can be pressed meanwhile.
 void VerifyQelm::transferToMaskPanel() {
   verifyPanels.openMaskPanel();
   showMask();
@@ -76,7 +76,7 @@ void VerifyQelm::onNetStatusChanged(bool available) {
       text("service.noNetwork"), [this] { startCheckNetwork(); }, [this] { startPrivacyAgreement(); });
 }
 
-// A dead service must not keep anybody from a game that needs none: whoever has tried twice may go on without it.
+// A dead service must not block a game that needs none: after two failures the player may go on without it.
 void VerifyQelm::openRetry(const std::string& words, std::function<void()> again, std::function<void()> on) {
   const std::string &title = text("service.notice"), &retry = text("service.retry");
   if (isTest) return verifyPanels.openWindowOfTwoButton(title, words, text("service.skip"), retry, on, again);
@@ -100,7 +100,7 @@ void VerifyQelm::startPrivacyAgreement() {
       {}, [this](const std::string& target) { onPrivacyAgreementTextClicked(target); });
 }
 
-// "event:agreement.user" is the page that this setting names.
+// A link to "event:agreement.user" opens the page that this setting names.
 void VerifyQelm::onPrivacyAgreementTextClicked(const std::string& target) {
   for (auto* page : {"agreement.user", "agreement.privacy"})
     if (target == std::string("event:") + page) VerifyPanels::openURL(StandIns::page(Settings::value(page)));
@@ -125,7 +125,7 @@ void VerifyQelm::checkServiceVersion() {
       });
 }
 
-// A late reply may still open or close the window that tells of it, but never one in the middle of the game.
+// A late reply still counts while the version check is open, but never during play.
 void VerifyQelm::onCheckServiceVersionComplete(const std::string& text) {
   if (!asksVersion) return;
   stopTimer();
@@ -151,7 +151,7 @@ void VerifyQelm::openCheckVersionTipPanel(const std::string& told) {
   stopTimer();
   hideMask();
   auto again = [this] { checkServiceVersion(); };
-  // A service that refuses and says why isn't dead.
+  // A refusal with a reason doesn't mean a dead service, so there is no way on without it.
   if (!told.empty() && !isTest)
     return verifyPanels.openWindowOfOneButton(text("service.notice"), told, text("service.retry"), again);
   openRetry(told.empty() ? text("service.noNetwork") : told, again, [this] { afterVersionVerify(); });

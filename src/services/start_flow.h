@@ -1,5 +1,5 @@
-// What comes before the first picture of the game: is there a network, does the player agree, is there a newer version;
-// then good advice for four seconds, and the logo for two. Meanwhile the game loads behind it.
+// The steps before the first picture of the game: a network check, the privacy agreement, a version check, health
+// advice for four seconds and the logo for two. Meanwhile the game loads behind them.
 #pragma once
 #include <functional>
 #include <memory>
@@ -31,9 +31,9 @@ class VerifyQelm {
   static inline bool isTest = false;  // Debug::testServices, once the flow has begun
 
   void startVerify();
-  void showMask();  // the player waits for the store
+  void showMask();  // tells the player to wait for the store
   void checkServiceVersion();
-  // Pages of games at the store, in every edition: the next game's, and any other one by its number.
+  // Open a game's page at the store, in every edition: that of the next game, or any by its number.
   static void onEATipSubscribe();
   static void openGameDetailActivity(int page);
 
@@ -64,7 +64,7 @@ class VerifyQelm {
   int gameVersion = 10000;
   std::string eventLevel;
   int countTimer = 0, eventTimer = 0;
-  bool asksVersion = false;  // a reply counts
+  bool asksVersion = false;  // the version check is open; later replies are ignored
   int failures = 0;          // in a row
-  bool offline = false;      // the player goes on without
+  bool offline = false;      // the player chose to play without these services
 };

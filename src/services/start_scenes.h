@@ -14,7 +14,7 @@ class NightValley : public stage::Clip {
   Sky* sky;
 };
 
-// Its runes go out one after the other, and tell how long it stays.
+// The health advice. Its four runes go out one by one, as a countdown.
 class Advisory : public stage::Clip {
  public:
   explicit Advisory(double seconds);
@@ -34,5 +34,5 @@ class Awakening : public stage::Clip {
   const long start;
 };
 
-// The slime that is seen wherever somebody waits.
+// The slime of all waiting screens.
 void drawSlime(stage::Canvas& canvas, stage::Point foot, double size, const anim::Pose& pose = {});

@@ -20,7 +20,7 @@ void Shade::draw(stage::Canvas& canvas) const {
   if (share > 0) canvas.fill(hitBox, stage::rgb(0x14122c, share));
 }
 
-// The last one is what most players want; red leads out of the game.
+// The last button is the main choice; red ones lead out of the game.
 void addButtons(Clip& panel, double y, const std::array<Choice, 3>& choices) {
   int last = -1;
   for (int i = 0; i < 3; ++i)

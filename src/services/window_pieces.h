@@ -1,5 +1,4 @@
-// The pieces of a window that services share: a text over up to three buttons, and what keeps the pointer from the
-// game.
+// Parts of the services' windows: a text over up to three buttons, and a shade that keeps the pointer from the game.
 #pragma once
 #include <array>
 #include <functional>
@@ -7,7 +6,8 @@
 
 #include "interface/panels.h"
 
-// Over the whole canvas. Only what stands on it can be pressed; a press on itself may mean something, too.
+// Covers the whole canvas, so that only its children can be pressed. `share` is its opacity; `click` runs when the
+// shade itself is pressed.
 class Shade : public stage::Clip {
  public:
   Shade(std::string name, double share, std::function<void()> click = {});
@@ -18,14 +18,14 @@ class Shade : public stage::Clip {
 };
 
 struct Choice {
-  std::string name, label;  // without a label there is none
+  std::string name, label;  // an empty label means no button
   std::function<void()> run;
 };
 void addButtons(stage::Clip& panel, double y, const std::array<Choice, 3>& choices);
 
-// On one line, and no longer than this.
+// One line, cut to this width.
 std::string titleOf(std::string words, double width);
 
-// In the middle of the canvas, as high as its text (see marked_text.h) needs.
+// A window in the middle of the canvas, as high as its text (see marked_text.h) needs.
 stage::Clip& addWindow(stage::Clip& page, const std::string& title, const std::string& words,
                        const std::array<Choice, 3>& choices, std::function<void(const std::string&)> link = {});

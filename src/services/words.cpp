@@ -15,7 +15,7 @@ std::string without(std::string_view text, Test around) {
   return std::string(text);
 }
 
-// As they come if there is no such character set, or if it lacks one of them.
+// The UTF-8 bytes as they are if the character set is unknown or lacks a character.
 std::string bytesIn(const std::string& text, const std::string& characterSet) {
   const iconv_t change = iconv_open(characterSet.c_str(), "UTF-8");
   if (change == iconv_t(-1)) return text;

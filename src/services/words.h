@@ -1,4 +1,4 @@
-// Small things that services do with texts.
+// String functions for the services.
 #pragma once
 #include <optional>
 #include <string>
@@ -10,33 +10,33 @@
 namespace StringUtils {
 
 inline bool IsNullOrEmpty(std::string_view text) { return text.empty(); }
-// Without what stands around it and is no letter from A to Z, digit or underscore.
+// Strips everything but A-Z, a-z, 0-9 and _ from both ends.
 std::string Trim(std::string_view text);
-// Without white space around it.
+// Strips white space from both ends.
 std::string getValidString(std::string_view text);
-// {0}, {1} ... replaced one after the other: what one value brings in, the next one may fill.
+// Replaces {0}, {1} ... in this order, also where an earlier value has brought in such a mark.
 std::string formate(std::string text, const std::vector<std::string>& values);
 
 inline bool isNumber(char c) { return c >= '0' && c <= '9'; }
 inline bool isAlphabet(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 inline bool isAlphanumeric(char c) { return isAlphabet(c) || isNumber(c); }
-// Of every letter; true for an empty text. They tell nobody which one it was, since passwords are tested here.
+// Whether all characters are such; true for an empty text. Never logs the text: passwords are tested here.
 bool isNumberString(std::string_view text);
 bool isAlphabetString(std::string_view text);
 bool isAlphanumericString(std::string_view text);
 
-// [a,b] as its parts, and what stands behind the first colon of a:b.
+// getJsonArray: "[a,b]" gives a and b. getJsonPairValue: "a:b" gives b.
 std::vector<std::string> getJsonArray(std::string_view text);
 std::optional<std::string> getJsonPairValue(std::string_view text);
-// Escaped for an address, in this character set.
+// Percent-encoded for an address, after conversion to this character set.
 std::string stringEncode(const std::string& text, const std::string& characterSet);
-// All that is in a value, a line each, to be read by people.
+// The whole value as an indented tree, for people to read.
 std::string getObjectString(const stage::Json& value, const std::string& indent = {});
 
-// Services write 100 or "100". Whatever else it is reads as nothing, or 0.
+// Services send numbers as 100 or "100". Any other kind of value reads as an empty text, or 0.
 std::string written(const stage::Json& value);
 int number(const stage::Json& value);
-// Cut after so many letters, and marked as cut: nothing from outside fills the memory or the screen.
+// At most this many characters, then "…": texts from outside must not fill the memory or the screen.
 std::string shortened(std::string text, std::size_t letters);
 
 }  // namespace StringUtils

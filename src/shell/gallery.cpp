@@ -1,4 +1,4 @@
-// Behind the title, once the game was finished: pictures, music, and who made it all.
+// The pages of the gallery, which opens once the game was finished, and the credits.
 #include <array>
 
 #include "anim/figure.h"
@@ -69,10 +69,10 @@ void stand(Canvas& canvas, const anim::Figure& figure, double x, double y, doubl
   canvas.pop();
 }
 
-// How a foe came to be: a pencil sketch, what became of it, and its relatives.
+// A foe as concept art: a pencil sketch, the finished figure, and other kinds with the same body.
 void concept_(Canvas& canvas, int number) {
   paper(canvas);
-  // Every body once, spread over the whole bestiary.
+  // 33 kinds, spread evenly over the bestiary.
   auto& kinds = Foes::FOES;
   const FoeKind& kind = *kinds[std::size_t(number) * kinds.size() / 33];
   auto look = [](const FoeKind& one) {
@@ -93,7 +93,7 @@ void concept_(Canvas& canvas, int number) {
   kit::write(canvas, 24, 66, kind.description[std::size_t(language())], style);
 }
 
-// What people along the road have drawn: the heroes, as they remember them.
+// Fan art: one to three heroes in front of a battle background.
 void fanArt(Canvas& canvas, int number) {
   static constexpr const char* heroes[] = {"Vuza", "Zari", "Duzeror", "Zeviz"};
   canvas.picture(stage::Picture("places/backgrounds/" + std::to_string(1 + number * 3 % 43) + ".svg"),

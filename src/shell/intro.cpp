@@ -1,4 +1,4 @@
-// What comes before the title on the first evening: who made the game, and how it all began.
+// The splash screen and the intro, which come before the title when the program starts.
 #include <algorithm>
 #include <cmath>
 
@@ -18,7 +18,7 @@ namespace {
 
 const stage::Box all{-stage::areaX, -stage::areaY, stage::canvasWidth, stage::canvasHeight};
 
-// 0 to 1 and back again, in the first and the last frames of a stretch.
+// The opacity at `frame`: rises from 0 to 1 after `first`, and falls back to 0 before `last`.
 double shown(int frame, int first, int last, int fade) {
   return std::clamp(std::min(frame - first, last - frame) / double(fade), 0.0, 1.0);
 }
@@ -65,7 +65,7 @@ class Splash : public Clip {
   anim::Figure slime;
 };
 
-// Four places of the land and a sentence to each, until the sky opens over the title.
+// Four scenes with a sentence each, then the title.
 class Intro : public Clip {
  public:
   explicit Intro(MainMenu& menu) : Clip("intro") {
@@ -73,7 +73,7 @@ class Intro : public Clip {
     at(904, [&menu] { menu.fadeTo(MainMenu::TITLE); });
     at(910, [this] { stop(); });
     auto foe = [](const char* name, int variant = 1) { return anim::Figure::foe(name, variant); };
-    // The same ones, first asleep and then not; and one whom nothing wakes.
+    // The same cast in three scenes: asleep, awake, and awake with Vuza, who sleeps on.
     std::vector<Extra> cast{{foe("Bee"), 165, 372, 0.8},     {foe("Slime"), 400, 384, 0.72},
                             {foe("Flower"), 632, 380, 0.78}, {foe("Tree"), 868, 384, 0.82},
                             {foe("Dog"), 290, 430, 0.86},    {foe("Bear", 2), 752, 434, 0.95}};
@@ -108,7 +108,7 @@ class Intro : public Clip {
     bool soundly = false;  // sleeps through everything
   };
   struct Scene {
-    int place;  // where battles are fought, too
+    int place;  // the number of a battle background
     std::vector<Extra> cast;
     Mood mood;
     mutable std::shared_ptr<const Scenery> scenery = nullptr;
@@ -142,11 +142,11 @@ class Intro : public Clip {
       }
     }
   }
-  // Somebody large looks over the edge of the clouds, and blinks.
+  // A giant looks over the edge of the clouds, and blinks.
   static void drawEyes(Canvas& canvas, int now) {
     static const std::string file = "places/title/giant.svg";
     static const stage::Picture head(file, "head"), eye(file, "eye"), cloud(file, "cloud");
-    constexpr stage::Point drawn{382, 154};  // the eye
+    constexpr stage::Point drawn{382, 154};  // where the eye lies in the drawing
     const double risen = std::clamp((now - 10) / 60.0, 0.0, 1.0), low = 130 * std::pow(1 - risen, 2);
     const double opened = std::clamp((now - 62) / 12.0, 0.0, 1.0);
     const bool blinks = (now > 130 && now < 136) || (now > 146 && now < 152);
@@ -160,7 +160,7 @@ class Intro : public Clip {
   }
 
   std::vector<Scene> scenes;
-  std::vector<Extra> thieves;  // on their way behind her
+  std::vector<Extra> thieves;  // cats that run past behind Vuza
 };
 
 }  // namespace

@@ -34,7 +34,7 @@
 
 namespace Main {
 
-static bool showIntro = false;  // once, when the game is really played
+static bool showIntro = false;  // set by play() for the first title
 
 void start() {
   data::load();
@@ -104,7 +104,7 @@ static void wake() {
   stage::setStill(false);
 }
 
-// The window's own button throws away as much as "Quit" does, so it asks first. Who presses it again means it.
+// Closing the window loses unsaved progress, so ask first. A second time, while the question is open, leaves at once.
 static void close() {
   if (Game::mode == Game::MAIN_MENU || stage::root().find("question.close")) return stage::leave();
   stage::setStill(false);  // a game in the background has to show the question, too
@@ -113,7 +113,7 @@ static void close() {
                                                              {"no", text("quit.no"), "gold", {}}});
 }
 
-// Before he has ever chosen a language, a player is greeted in that of his desktop.
+// Until the player has chosen a language, use that of his desktop.
 static void greet() {
   if (!stage::readStore("VDR4options").isNull()) return;
   for (auto& name : stage::desktopLanguages())
@@ -142,7 +142,7 @@ void play() {
     stage::listen(stage::Input::activate, [](const stage::Input&) { wake(); });
     initMore();
   });
-  if (!stage::hasTypeface()) {  // all but Chinese can be read
+  if (!stage::hasTypeface()) {  // without a typeface for Chinese, the other languages can still be read
     const auto readable = std::size_t(std::max(1, language()));
     languages.make<Question>("", texts("title.noTypeface")[readable],
                              std::vector<Question::Choice>{{"ok", texts("word.ok")[readable], "gold", {}}});
@@ -152,12 +152,12 @@ void play() {
   stage::listen(stage::Input::drop, [](const stage::Input& dropped) {
     if (auto* title = stage::root().find("mainMenu")) SaveMenu::load(*title, dropped.key);
   });
-  // Better told now than after an evening of play.
+  // Check now whether saves can be written, not after hours of play.
   stage::writeStore("VDR4test",
                     stage::Json::object({{"derp", "this is to check if files can be created on this computer."}}),
                     [page = stage::Link<LanguageSelect>(languages)](bool written) {
                       if (written || !page) return;
-                      // Chinese stands for nobody's choice, too.
+                      // Before anybody has chosen, language() is CHINESE as well: add the English text.
                       const Texts words = texts("save.cannotWrite");
                       Question::tell(*page, language() == CHINESE ? words[CHINESE] + "\n" + words[ENGLISH]
                                                                   : words[std::size_t(language())]);

@@ -4,12 +4,12 @@
 
 namespace Main {
 
-void start();     // once: options, medals, the start screen
-void play();      // the game from its very first picture on
+void start();     // once: loads the catalogues, options and medals
+void play();      // starts the game for a player, with the language page
 void initMore();  // a fresh state of everything, then the title; again at each return to it
 // From wherever the player is; what he hasn't saved is gone.
 void backToTitle();
-// The same without any screen, for tools and tests that set up a situation themselves.
+// The fresh state without the title, for tools and tests that set up a situation themselves.
 void initState();
 
 }  // namespace Main

@@ -27,7 +27,7 @@ std::map<std::string, std::function<void(MainMenu&, Clip&)>>& pages() {
 
 stage::Json chosenSave;  // from a file
 
-// Closes, lets the page change, and opens again.
+// Closes, calls `covered`, and opens again.
 class Curtain : public Clip {
  public:
   explicit Curtain(std::function<void()> covered) : Clip("curtain") {
@@ -119,7 +119,7 @@ LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSel
                                  });
     choice.name = "language" + std::to_string(i);
     choice.textSize = 22;
-    choice.chosen = i == language();  // last time's
+    choice.chosen = i == language();  // the language of last time
   }
   title::sequel(*this);
   auto& switches = make<MiniOptions>(false);

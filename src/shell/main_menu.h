@@ -17,27 +17,27 @@ class MainMenu : public stage::Clip {
   static inline int title = 1;         // the light over the valley, changed by the story
   static inline bool gallery = false;  // open once the game was completed
 
-  // `intro`: the very first time, splash and intro come before the title.
+  // `intro`: show the splash screen and the intro before the title.
   explicit MainMenu(bool intro = false);
   void fadeTo(const std::string& page);
   void show(const std::string& page);  // without the curtain
   std::string currentMenu, previousMenu;
 
-  // Pages are built by whoever owns them: MainMenu::page("medals", [](MainMenu& menu, stage::Clip& page) { ... }).
+  // Registers a page: MainMenu::page("medals", [](MainMenu& menu, stage::Clip& page) { ... }).
   static void page(const std::string& name, std::function<void(MainMenu&, stage::Clip&)> build);
 
-  // A save as it left another game, as text. False, and nothing changed, if it can't be trusted.
+  // Starts the game of an exported save. False, and nothing changed, if it can't be trusted or the title isn't open.
   static bool beginWith(const std::string& text);
 
  private:
-  void newGame();  // the one that loadFile names
+  void newGame();  // starts the game that loadFile names, new or saved
   std::string destination;
   stage::Clip* shown = nullptr;
 };
 
-// The first thing that a player sees: which language?
+// The first page of all, where the player chooses a language.
 class LanguageSelect : public stage::Clip {
  public:
   explicit LanguageSelect(std::function<void()> chosen);
-  void wakeIdols();  // as soon as it can be seen
+  void wakeIdols();  // starts the minigame, once nothing covers the page any more
 };

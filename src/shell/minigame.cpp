@@ -46,7 +46,7 @@ class Idol : public Clip {
 
   void draw(Canvas& canvas) const override {
     if (frame() < 53) return;
-    double out = std::min(1.0, (frame() - 52) / 8.0);  // of the ground
+    double out = std::min(1.0, (frame() - 52) / 8.0);  // how far it has risen out of the ground
     anim::Pose pose;
     if (frame() >= 85 && frame() < 114) pose = {"hop", (frame() - 85) / 29.0};
     if (frame() >= hit) pose = {"fall", (frame() - hit) / 24.0};
@@ -105,7 +105,7 @@ void Minigame::life() {
   sortLayers();
 }
 
-// Whoever stands further down stands in front; the score lies over all.
+// Idols further down are drawn in front, and the score on top.
 void Minigame::sortLayers() {
   for (auto& idol : foes)
     if (idol) idol->toTop();

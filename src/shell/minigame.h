@@ -1,5 +1,5 @@
-// Idols rise out of the ground while one chooses a language. Whoever smashes a hundred of them is ready for the game,
-// and gets a medal at the title. It has no end and nothing to lose.
+// The minigame on the language page: idols rise out of the ground, and the player smashes them. A hundred win a medal
+// at the title. It has no end, and nobody can lose.
 #pragma once
 #include <array>
 

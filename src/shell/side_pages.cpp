@@ -62,7 +62,7 @@ void saves(MainMenu& menu, Clip& page) {
   }).textSize = 15;
 }
 
-// Until the wrapper has sent everything, or for five seconds.
+// Waits until the wrapper has sent all files, but no longer than five seconds.
 class Waiting : public Clip {
  public:
   explicit Waiting(MainMenu& menu) : Clip("waiting"), menu(menu) {

@@ -45,7 +45,7 @@ class Valley : public Clip {
   mutable std::shared_ptr<const Scenery> scenery;
 };
 
-// The four, and a slime that wants to come along.
+// The four heroes and a slime.
 class Party : public Clip {
  public:
   Party() : Clip("party") {
@@ -86,7 +86,6 @@ class Logo : public Clip {
   }
 };
 
-// "12+"
 class AgeBadge : public Clip {
  public:
   explicit AgeBadge(stage::Point at) : Clip("age") {

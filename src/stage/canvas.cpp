@@ -14,12 +14,12 @@
 
 namespace stage {
 
-// ---- noting what is to be seen
+// ---- recording steps
 
 namespace {
 
-// The sizes in which pictures are drawn, in canvas units. Figures stand at 0.54 on the map and at 0.72 in battle; in
-// between, the next larger drawing is scaled down, so that something that grows isn't drawn anew for every frame.
+// The scales at which pictures are drawn; for others the next larger bitmap is scaled down, so that a growing picture
+// isn't drawn anew for every frame. Figures stand at 0.54 on the map and at 0.72 in battle.
 constexpr std::array sizes{0.04, 0.06, 0.09, 0.13, 0.19, 0.27, 0.38, 0.46, 0.54,
                            0.62, 0.72, 0.86, 1.0,  1.2,  1.45, 1.7,  2.0};
 
@@ -77,7 +77,7 @@ void Canvas::pushLayer(float alpha) {
   Step step;
   step.kind = Step::layer, step.clip = next.clip, step.tint.alpha = next.tint.alpha * alpha;
   next.tint.alpha = step.tint.alpha > 0.002f ? 1 : 0;
-  next.layer = step.tint.alpha > 0.002f && step.tint.alpha < 0.998f;  // else there is nothing to fade
+  next.layer = step.tint.alpha > 0.002f && step.tint.alpha < 0.998f;  // no layer if opaque or invisible
   if (next.layer) list.push_back(step);
   states.push_back(next);
 }
@@ -146,12 +146,12 @@ void Canvas::fill(const Box& where, Colour colour, double round) {
   list.push_back(step);
 }
 
-// ---- putting it together
+// ---- compositing
 
 namespace {
 
 using Pixel = std::uint32_t;
-constexpr Pixel pairs = 0x00ff00ff;  // two of the four colour values, each with room above it
+constexpr Pixel pairs = 0x00ff00ff;  // two of a pixel's four channels, with 8 free bits above each
 
 struct Area {
   int left, top, right, bottom;
@@ -161,15 +161,15 @@ struct Area {
   bool holds(const Area& o) const { return left <= o.left && top <= o.top && right >= o.right && bottom >= o.bottom; }
 };
 
-// A step, made ready to be drawn row by row. Everything below is whole numbers, counted from the canvas' corner, so
-// that a pixel never depends on which rows or areas are drawn together.
+// A step prepared for drawing by rows. Places are counted from the target's corner, so that a pixel never depends on
+// which rows or areas are drawn together.
 struct Job {
   enum Kind { copy, sample, plain, layer, endLayer } kind = copy;
   Blend blend = Blend::normal;
   Area area{};
   const Bitmap* image = nullptr;
   int dx = 0, dy = 0;  // copy: the image's corner
-  // sample: where a pixel's centre lies in the image, in 65536ths
+  // sample: where the centre of pixel (0, 0) lies in the image, and how that changes per column and row, in 65536ths
   std::int64_t u = 0, v = 0, ux = 0, uy = 0, vx = 0, vy = 0;
   bool tinted = false, solid = false;
   Area hides{};  // where nothing below it can be seen
@@ -239,7 +239,7 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
   auto fixed = [](double v) { return std::int64_t(std::llround(std::clamp(v, -1e8, 1e8) * 65536)); };
   job.ux = fixed(back.a), job.uy = fixed(back.c), job.vx = fixed(back.b), job.vy = fixed(back.d);
   job.u = fixed(back.a / 2 + back.c / 2 + back.e - 0.5), job.v = fixed(back.b / 2 + back.d / 2 + back.f - 0.5);
-  if (back.a * back.d - back.b * back.c == 0) job.area = {};  // seen from the edge
+  if (back.a * back.d - back.b * back.c == 0) job.area = {};  // squashed flat: nothing to see
   if (covers && job.uy == 0 && job.vx == 0) job.hides = job.area.inside();
   return job;
 }
@@ -268,14 +268,14 @@ INLINE Pixel mix(Pixel p00, Pixel p10, Pixel p01, Pixel p11, Pixel x, Pixel y) {
   return (redBlue >> 8 & pairs) | (alphaGreen & ~pairs);
 }
 
-// The image's pixels for one row, smooth between them. Returns the columns that it covers.
+// Samples the image bilinearly into one row of `line`. Narrows [from, to) to the columns that the image covers.
 INLINE void sampleRow(const Job& job, int y, int& from, int& to, Pixel* __restrict line) {
   const Bitmap& image = *job.image;
   std::int64_t u = job.u + y * job.uy, v = job.v + y * job.vy, right = std::int64_t(image.width) << 16,
                bottom = std::int64_t(image.height) << 16;
   narrow(u, job.ux, -32768, right - 32768, from, to);
   narrow(v, job.vx, -32768, bottom - 32768, from, to);
-  if (from < to && !image.ink.empty()) {  // what is clear at the ends of all rows that are met changes nothing
+  if (from < to && !image.ink.empty()) {  // skip columns that are transparent in all image rows sampled here
     const auto [low, high] = std::minmax({int((v + from * job.vx) >> 16), int((v + (to - 1) * job.vx) >> 16)});
     int first = image.width, end = 0;
     for (int row = std::max(low, 0); row <= std::min(high + 1, image.height - 1); ++row)
@@ -300,7 +300,7 @@ INLINE void sampleRow(const Job& job, int y, int& from, int& to, Pixel* __restri
   for (int x = inTo; x < to; ++x) edge(x);
   int ux = int(job.ux), vx = int(job.vx), a0 = int(u + inFrom * job.ux), b0 = int(v + inFrom * job.vx);
   Pixel* __restrict out = line + inFrom;
-  if (vx == 0) {  // upright: one pair of rows
+  if (vx == 0) {  // not rotated: the same two image rows for the whole line
     const Pixel* __restrict up = pixels + (b0 >> 16) * width, * __restrict down = up + width;
     Pixel part = Pixel(b0 >> 8 & 255);
     for (int x = 0; x < inTo - inFrom; ++x) {
@@ -328,7 +328,7 @@ INLINE void tintRow(const Job& job, const Pixel* __restrict from, Pixel* __restr
   }
 }
 
-INLINE Pixel times(Pixel p, Pixel part) {  // two values by 0 to 255, rounded
+INLINE Pixel times(Pixel p, Pixel part) {  // scales two packed channels by part / 255, rounded
   Pixel t = p * part + 0x800080;
   return (t + (t >> 8 & pairs)) >> 8 & pairs;
 }
@@ -354,7 +354,7 @@ INLINE void blendRow(Blend how, const Pixel* __restrict from, Pixel* __restrict 
   }
 }
 
-// A box with round corners: how far a pixel's centre lies inside, up to half a pixel, is how much it is covered.
+// A box with rounded corners. A pixel's coverage depends on how far its centre is from the edge, within half a pixel.
 INLINE void plainRow(const Job& job, int y, int from, int to, Pixel* line) {
   auto value = [&](int x) -> Pixel {
     Point at = job.inverse * Point{x + 0.5, y + 0.5};
@@ -398,7 +398,7 @@ INLINE void drawRow(const Job& job, int y, int from, int to, Pixel* row, Pixel* 
   blendRow(job.blend, source + from, row + from, to - from);
 }
 
-// The same loops twice: once for every processor, once for those that take eight pixels at a time.
+// The same loops compiled twice: for any processor, and for those with AVX2, which take eight pixels at a time.
 using RowDrawer = void (*)(const Job&, int, int, int, Pixel*, Pixel*);
 void drawRowPlain(const Job& job, int y, int from, int to, Pixel* row, Pixel* line) {
   drawRow(job, y, from, to, row, line);
@@ -417,7 +417,7 @@ void drawArea(const std::vector<Job>& jobs, const Area& area, Pixel* target, int
   int width = area.right - area.left, height = area.bottom - area.top;
   thread_local std::vector<Pixel> line;
   if (int(line.size()) < area.right + 8) line.resize(size_t(area.right) + 8);
-  // What lies under something solid needs no drawing.
+  // Begin with the last job that covers the whole area: nothing below it can be seen.
   size_t first = 0;
   int depth = 0;
   for (size_t i = 0; i < jobs.size(); ++i) {
@@ -466,7 +466,7 @@ void drawArea(const std::vector<Job>& jobs, const Area& area, Pixel* target, int
   }
 }
 
-// The threads that share a frame.
+// The threads that composite a frame together: share() runs work(0) to work(count - 1) on them and waits.
 class Hands {
  public:
   explicit Hands(int count) {
@@ -557,7 +557,7 @@ struct Fields {
 
 // Marks what is not in both frames, or not in the same order.
 void compare(const std::vector<Canvas::Step>& before, const std::vector<Canvas::Step>& now, Fields& fields) {
-  // Steps in a layer change with it.
+  // A number for each step's layers and their alpha: a step also counts as changed if its layer has changed.
   auto layersOf = [](const std::vector<Canvas::Step>& steps) {
     std::vector<double> inside(steps.size());
     std::vector<double> open{0};
@@ -658,13 +658,12 @@ std::vector<Box> Screen::render(const Canvas& canvas) {
   return changes;
 }
 
-// Where a pixel is taken from follows from its place in the whole picture. If it followed from its place in the box,
-// seams would show between neighbouring boxes.
+// Source pixels are found by a pixel's place in the whole image: found by its place in the box, they would leave seams.
 std::vector<Box> Screen::stretch(const std::vector<Box>& boxes, std::vector<Pixel>& to, int width, int height) const {
   const double across = double(wide) / width, down = double(high) / height;
   struct Source {
     int first, second;
-    unsigned share;  // of the second, in 256
+    unsigned share;  // weight of the second, in 256ths
   };
   auto source = [](int at, double step, int count) {
     const double place = std::clamp((at + 0.5) * step - 0.5, 0.0, count - 1.0);
@@ -682,7 +681,7 @@ std::vector<Box> Screen::stretch(const std::vector<Box>& boxes, std::vector<Pixe
   constexpr int rows = 32;
   std::vector<Area> parts;
   std::vector<Box> changed;
-  for (const Box& box : boxes) {  // with the neighbours that are mixed with its edge
+  for (const Box& box : boxes) {  // one pixel larger, since its edge is mixed with its neighbours
     const Area area{std::max(0, int((box.x - 1) / across)), std::max(0, int((box.y - 1) / down)),
                     std::min(width, int(std::ceil((box.x + box.width + 1) / across))),
                     std::min(height, int(std::ceil((box.y + box.height + 1) / down)))};

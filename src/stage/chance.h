@@ -1,5 +1,5 @@
-// Chance, the same on every machine. Rules and looks draw from sources of their own, so that a new idle gag shifts no
-// battle. Never use the standard distributions: they differ between compilers.
+// Random numbers, the same on every machine. `rules` and `looks` are separate generators, so that a new idle animation
+// changes no battle. Never use the standard distributions: they differ between compilers.
 #pragma once
 #include <cstdint>
 

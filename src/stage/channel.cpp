@@ -46,7 +46,7 @@ const std::string& folder() {
   return path;
 }
 
-// Where a channel lies, empty if it can't be.
+// The path of a channel's socket; empty if the name isn't allowed or there is no private folder.
 std::string pathOf(const std::string& channel) {
   const bool good = !channel.empty() && std::all_of(channel.begin(), channel.end(), [](char c) {
     return g_ascii_isalnum(c) || c == '_' || c == '-' || c == '#' || c == ':';
@@ -126,7 +126,7 @@ struct Channel::Line {
   Received received;
   std::string path;
   bool open = false;  // read and changed on the game's thread only
-  int claim = -1;     // a lock on a file beside the socket; it goes with the program, however that ends
+  int claim = -1;     // a locked file beside the socket; the system frees the lock even after a crash
   Socket socket;
   std::unique_ptr<GCancellable, Unref<GCancellable>> over{g_cancellable_new()};
   std::thread thread;

@@ -9,13 +9,13 @@
 
 namespace stage {
 
-// Sends to whoever listens on the channel; messages arrive in the order they were sent. status tells at the start of a
-// later tick whether it was delivered: of a message to nobody already in the next one.
+// Sends to the program that listens on the channel, in order. `status` is called at the start of a later tick; if
+// nobody listens, in the very next one.
 void sendMessage(const std::string& channel, const std::string& name, const Json& arguments = Json::array(),
                  std::function<void(bool delivered)> status = {});
 
-// Listens on a channel as long as it lives or until close(). Only one program can: then isOpen() is true.
-// Messages come at the start of a tick; none comes after close().
+// Listens on a channel until it is closed or destroyed. Only one program at a time can; isOpen() is false for any
+// other. `received` is called at the start of a tick, never after close().
 class Channel {
  public:
   using Received = std::function<void(const std::string& name, const Json& arguments)>;

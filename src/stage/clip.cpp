@@ -15,7 +15,7 @@ Clip& Clip::add(std::unique_ptr<Clip> child, int depth) {
   return there;
 }
 
-// Whatever leaves the tree is forgotten by everybody who held a Link to it, but stays alive until the tick ends.
+// Empties all Links to a clip that leaves the tree, and to its children. They stay alive until the tick ends.
 void Clip::bury() {
   *life = nullptr;
   due = playing = false;
@@ -24,7 +24,7 @@ void Clip::bury() {
 
 void Clip::remove() {
   if (!above) return;
-  Ticker::leaving(*this);  // the pointer leaves first, so that nothing it opened stays open for ever
+  Ticker::leaving(*this);  // calls onLeave if the pointer is on it, so that what onEnter opened is closed
   if (!above) return;
   auto& others = above->inside;
   auto me = std::find_if(others.begin(), others.end(), [&](auto& other) { return other.get() == this; });

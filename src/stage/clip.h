@@ -1,5 +1,5 @@
-// A thing on the stage. Clips lie in each other like cut-out paper: a child moves, fades and disappears with its
-// parent, and later children lie in front of earlier ones. Every clip has a playhead; most stay on their only frame.
+// Clip: anything on the stage. Clips form a tree: a child moves, fades and disappears with its parent, and later
+// children are drawn in front of earlier ones. Every clip has a playhead; most have only one frame.
 #pragma once
 #include <functional>
 #include <map>
@@ -28,9 +28,9 @@ class Clip {
   // Things are found by this name, from tests too: "commandMenu.attack".
   std::string name;
 
-  // The tree. A new child lies on top, or just above the children that `depth` leaves below it. What is removed leaves
-  // the tree, the names and the pointer's reach at once; it is freed at the end of the tick, so a clip may remove
-  // itself, its parent or the whole screen from inside its own script.
+  // The tree. add() puts a child on top, or at `depth` (0: at the back). A removed clip leaves the tree, find() and the
+  // pointer's reach at once, but is freed only at the end of the tick: it may remove itself, its parent or the whole
+  // screen from its own script.
   template <class T, class... Arguments>
   T& make(Arguments&&... arguments) {
     auto child = std::make_unique<T>(std::forward<Arguments>(arguments)...);
@@ -57,15 +57,15 @@ class Clip {
   void play() { playing = true; }
   void stop() { playing = false; }
   void go(int frame, bool thenPlay = true);
-  // Unknown labels are logged, and answer false.
+  // Logs an unknown label and returns false.
   bool go(std::string_view label, bool thenPlay = true);
   virtual int frameOf(std::string_view label) const;  // 0: no such label
   void label(const std::string& name, int frame) { labels[name] = frame; }
-  // The script of a frame. Without an own override, those that at() has set.
+  // Runs the script of the current frame: the one set with at(), unless a subclass overrides this.
   virtual void script();
   void at(int frame, std::function<void()> run) { scripts[frame] = std::move(run); }
 
-  // What it shows by itself, before its children. Drawing never changes the game.
+  // Draws the clip itself; its children follow on top. Must not change the game's state.
   virtual void draw(Canvas&) const {}
   Matrix place() const { return Matrix::at(x, y, scaleX, scaleY, rotation); }
   Matrix placeOnCanvas() const;
@@ -73,11 +73,11 @@ class Clip {
   Point fromCanvas(Point there) const { return placeOnCanvas().inverse() * there; }
   Point toCanvas(Point here) const { return placeOnCanvas() * here; }
 
-  // The pointer (mouse or finger) meets the topmost clip whose box it is in; a press on a child reaches the clips above
-  // it that listen, until one does. Boxes come with the picture; a clip without one is reached through its children.
+  // The pointer (mouse or finger) hits the topmost clip whose hitBox it is in. A press, release or click goes to the
+  // nearest clip from there upward with a handler for it. A clip without a hitBox is only hit through its children.
   Box hitBox;
   bool touchable = true;          // false: the pointer passes through
-  bool touchableChildren = true;  // false: children don't answer by themselves
+  bool touchableChildren = true;  // false: its children can't be hit, only the clip itself
   bool hand = true;               // the pointer becomes a hand over it, if it listens
   std::function<void()> onPress, onRelease, onClick, onEnter, onLeave, onRightPress;
   // Held for a third of a second (10 ticks) without leaving.
@@ -90,7 +90,7 @@ class Clip {
   friend class Link;
   Clip* above = nullptr;
   std::vector<std::unique_ptr<Clip>> inside;
-  std::shared_ptr<Clip*> life;  // emptied when it leaves the tree for good
+  std::shared_ptr<Clip*> life;  // shared with its Links; points to null once the clip is removed
   int head = 1;
   bool due = true;  // the script of the present frame has still to run
   std::map<std::string, int, std::less<>> labels;
@@ -98,7 +98,7 @@ class Clip {
   void bury();
 };
 
-// Points to a clip and knows when it was removed: then it is empty. For everybody who remembers a clip over ticks.
+// A pointer to a clip that turns null when the clip is removed. Use it to remember a clip beyond the current tick.
 template <class T>
 class Link {
  public:
@@ -116,7 +116,7 @@ class Link {
   std::shared_ptr<Clip*> life;
 };
 
-// A clip that shows one picture, and is as touchable as that is large.
+// A clip that shows one picture; the picture's box is its hitBox.
 class Image : public Clip {
  public:
   explicit Image(Picture shown = {}, std::string name = {}) : Clip(std::move(name)) { show(std::move(shown)); }

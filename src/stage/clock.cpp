@@ -8,7 +8,7 @@
 namespace stage {
 
 static std::time_t moment = 0;
-static std::int64_t setAt = 0;  // the tick
+static std::int64_t setAt = 0;  // the tick in which `moment` was set
 
 double milliseconds() {
   if (moment) return double(moment) * 1000 + double(ticksBegun() - setAt) * 1000 / ticksPerSecond;

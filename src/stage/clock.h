@@ -6,11 +6,10 @@ namespace stage {
 
 std::time_t now();
 double milliseconds();  // since 1970
-// It is this moment, and from here on time goes by in ticks, however fast they follow each other; 0 gives the real time
-// back.
+// Sets the time, which from then on advances by ticks, however fast they follow each other. 0 returns to the real time.
 void setNow(std::time_t);
 std::tm localTime(std::time_t moment = now());
-// Santa's clothes are sold and snow slimes wear his hat.
+// In December Santa's clothes are sold and some foes look different.
 inline bool december() { return localTime().tm_mon == 11; }
 
 }  // namespace stage

@@ -1,5 +1,5 @@
-// What lies under content/, as it was built into the program. With G_RESOURCE_OVERLAYS=/valdrune4=/path/to/content
-// an edited or new file counts without building.
+// The files of content/, which are built into the program. With G_RESOURCE_OVERLAYS=/valdrune4=/path/to/content edited
+// and new files are read from there, without building.
 #pragma once
 #include <string>
 #include <string_view>

@@ -1,4 +1,4 @@
-// Published ways to write and to sign a text.
+// Base64, MD5 and HMAC-SHA1.
 #pragma once
 #include <optional>
 #include <string>

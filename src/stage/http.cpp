@@ -93,8 +93,8 @@ struct Call {
   }
 };
 
-auto& calls = *new std::map<HttpCall, Call*>;  // on the network's thread, until the very end
-std::set<HttpCall> waiting;                    // on the game's thread
+auto& calls = *new std::map<HttpCall, Call*>;  // network thread only; never destroyed, since that thread never ends
+std::set<HttpCall> waiting;                    // game's thread only
 HttpCall lastCall = 0;
 
 void finish(Call* call, std::string error = {}) {

@@ -1,5 +1,5 @@
-// The way to the web: asking a service, opening a page in the player's browser, and a small server on this machine that
-// stands in for services. Outside this machine only https with a checked certificate is spoken.
+// HTTP requests, links that open in the player's browser, and a small server on this machine that stands in for
+// services. Other machines are reached only by https, with a checked certificate.
 #pragma once
 #include <functional>
 #include <memory>
@@ -28,22 +28,22 @@ struct HttpReply {
   bool good() const { return status > 0 && status < 400; }
 };
 
-// The reply comes at the start of a tick, always and once, unless the request was cancelled.
+// `replied` is called once, at the start of a tick, unless the request was cancelled.
 using HttpCall = unsigned;
 HttpCall askHttp(const HttpRequest& request, std::function<void(const HttpReply&)> replied);
 void cancelHttp(HttpCall call);
 
-// Whether it would ask there at all: https, or http to this machine.
+// Whether askHttp() accepts this address: https, or http to this machine.
 bool isSafe(const std::string& url);
 
 std::string urlEncoded(std::string_view text);
 std::string formEncoded(const Fields& fields);  // a=1&b=2, each encoded
 Fields formDecoded(std::string_view text);
 
-// Only http and https, handed over as one argument and never through a shell. True if the link was taken.
+// Opens a page in the player's browser. False if isWebPage() is: only http and https are allowed.
 bool openLink(const std::string& url);
 bool isWebPage(const std::string& url);
-// Takes all links instead of the browser, for tests and wrappers; an empty function gives them back.
+// `taker` gets all links instead of the browser (tests); an empty function ends that.
 void onOpenLink(std::function<void(const std::string& url)> taker);
 
 struct HttpAsked {
@@ -54,19 +54,19 @@ struct HttpAsked {
 };
 
 struct HttpAnswer {
-  int status = 200;  // 0: as if nobody were there
+  int status = 200;  // 0: no reply, as if the server were unreachable
   std::string body = {};
   std::string type = "application/json";
-  bool silent = false;  // never answers, until the server is gone or whoever asked has waited long enough
-  int late = 0;         // ticks; only within the program
+  bool silent = false;  // never answers: the request runs into its timeout
+  int late = 0;         // delay in ticks; only for answerHere()
 };
 
-// Whatever is asked of this address, or of a page below it, is answered within the program: without a socket and
-// without waiting, in one of the next ticks. An empty function ends it.
+// Requests to this address, and to pages below it, are answered by this function instead of the network, in one of the
+// next ticks. An empty function ends that.
 void answerHere(const std::string& address, std::function<HttpAnswer(const HttpAsked&)> answer);
 
-// Serves on 127.0.0.1 only, as long as it lives. The answers are worked out on the network's thread, one after the
-// other, so what they read and change should be theirs alone.
+// Serves on 127.0.0.1 as long as it lives. `answer` runs on the network thread, one request at a time: it must not
+// share data with the game's thread.
 class HttpServer {
  public:
   explicit HttpServer(std::function<HttpAnswer(const HttpAsked&)> answer, int port = 0);

@@ -11,7 +11,7 @@ namespace {
 
 const Json nothing;
 constexpr std::size_t deepest = 100;
-// Each new key is looked for among those before it, so that many of them take very long. A save has some hundred.
+// Each new key is compared with all before it, which takes quadratic time. A save has some hundred.
 constexpr std::size_t mostKeys = 2000;
 
 // Builds the value while the text is read.

@@ -67,7 +67,7 @@ class Json {
 
   // Nothing for text that is broken, nested deeper than 100 levels, or with more than 2000 keys in one object.
   static std::optional<Json> parse(std::string_view text);
-  // On one line. Infinite numbers become null, and broken letters question marks.
+  // On one line. Infinite numbers become null, and invalid UTF-8 becomes U+FFFD.
   std::string write() const;
 
  private:

@@ -1,4 +1,4 @@
-// The game's log: one line each, to standard error and kept for tests. Nothing that players type or own goes in here.
+// The game's log: lines go to standard error and to onLog()'s listener. Never log what players type or own.
 #pragma once
 #include <functional>
 #include <sstream>
@@ -15,7 +15,7 @@ void log(const Parts&... parts) {
   logLine(line.str());
 }
 
-// Tests and the shell's wrapper channel listen in; an empty function stops it.
+// `listener` gets every line, on the thread that logs it (tests, wrapper); an empty function ends that.
 void onLog(std::function<void(const std::string&)> listener);
 // How many lines were logged since the start: a test that expects a clean run compares it.
 int logCount();

@@ -17,9 +17,9 @@ namespace {
 struct Mailbox {
   std::mutex lock;
   std::condition_variable answered;
-  std::map<std::pair<std::int64_t, Ticket>, Letter> letters;  // by the tick they are due in, then as asked for
+  std::map<std::pair<std::int64_t, Ticket>, Letter> letters;  // by due tick, then by ticket
   std::set<Ticket> expected;
-  Ticket next = 1, forgotten = 0;  // answers to tickets below the second are dropped
+  Ticket next = 1, forgotten = 0;  // answers to tickets below `forgotten` are dropped
   std::int64_t tick = 0;
 };
 

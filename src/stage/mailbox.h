@@ -1,5 +1,5 @@
-// How everything that takes time comes back to the game. Other threads post what is to be done, and at the start of a
-// tick the game's own thread does it, one after the other, so that no handler ever runs into another one.
+// How other threads hand results to the game. They post functions, which the game's thread runs one after the other at
+// the start of a tick, so that no handler ever interrupts another.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -11,20 +11,20 @@ using Letter = std::function<void()>;
 // From any thread: done at the start of the next tick, or so many ticks after that.
 void post(Letter letter, int ticksLater = 0);
 
-// The tick begins with deliver(). Letters posted meanwhile wait for the next one; an exception in one is logged.
+// Called in every tick: runs the letters that are due. New ones wait for the next tick; exceptions are logged.
 void deliver();
 // How many ticks have begun.
 std::int64_t ticksBegun();
 
-// Replies that are on their way: expect() when asking, answer() from any thread when it is there. They are delivered in
-// the order in which they were asked for.
+// For replies from other threads: expect() when asking, answer() from any thread when the reply is there. Those of the
+// same tick are delivered in the order in which they were asked for.
 using Ticket = std::uint64_t;
 Ticket expect();
 void answer(Ticket ticket, Letter letter);
 int outstanding();
 
-// Without a window a tick waits for them, so that a seeded run always goes the same way: awaitReplies(1), then
-// deliver(). What hasn't come by then is late: it is still delivered one day, but no tick waits for it again.
+// Waits until no reply is expected any more, or so many seconds. Runs without a window do so in every tick, so that a
+// seeded run always goes the same way. Later replies are still delivered, but not waited for again.
 void awaitReplies(double seconds);
 
 // Drops all that was posted or asked for, so that one test leaves nothing to the next.

@@ -25,7 +25,7 @@ struct Matrix {
     double angle = turned * 3.14159265358979323846 / 180, cosine = std::cos(angle), sine = std::sin(angle);
     return {cosine * scaleX, sine * scaleX, -sine * scaleY, cosine * scaleY, x, y};
   }
-  // What the right side draws, seen through this one.
+  // Applies `m` first, then this one.
   Matrix operator*(const Matrix& m) const {
     return {a * m.a + c * m.b, b * m.a + d * m.b,     a * m.c + c * m.d,
             b * m.c + d * m.d, a * m.e + c * m.f + e, b * m.e + d * m.f + f};
@@ -36,7 +36,7 @@ struct Matrix {
     if (area == 0) return {0, 0, 0, 0, 0, 0};
     return {d / area, -b / area, -c / area, a / area, (c * f - d * e) / area, (b * e - a * f) / area};
   }
-  // How much larger things get, so that pictures are drawn once at the size in which they are seen.
+  // How much larger things get: the square root of the change in area.
   double scale() const { return std::sqrt(std::abs(a * d - b * c)); }
   bool operator==(const Matrix&) const = default;
 };
@@ -50,12 +50,12 @@ constexpr Colour rgb(std::uint32_t hex, double alpha = 1) {
   return {std::uint8_t(hex >> 16), std::uint8_t(hex >> 8), std::uint8_t(hex), std::uint8_t(alpha * 255 + 0.5)};
 }
 
-// Changes the colours of all that is drawn under it: first moved toward `to` by `share`, then made see-through.
+// Changes colours: first mixed with `to` by `share` (0 to 1), then faded to `alpha`.
 struct Tint {
   float alpha = 1;
   float share = 0;
   Colour to{255, 255, 255, 255};
-  // This one over another: a flashing part in a fading figure.
+  // A parent's tint over a child's: the alphas multiply, and the parent's colour wins.
   Tint operator*(const Tint& inner) const {
     Tint out = share > 0 ? *this : inner;
     out.alpha = alpha * inner.alpha;

@@ -7,8 +7,7 @@
 namespace stage {
 
 Track::Track(const char* soundSet) {
-  // What FluidSynth has to say of its instruments means nothing to players; whether they are there, hasInstruments
-  // tells.
+  // Silence FluidSynth's own messages; hasInstruments() tells whether the sound set was loaded.
   for (const int level : {FLUID_PANIC, FLUID_ERR, FLUID_WARN, FLUID_INFO, FLUID_DBG})
     fluid_set_log_function(
         level, [](int, const char*, void*) {}, nullptr);
@@ -52,7 +51,7 @@ int Track::tick(void* self, int now) {
   return FLUID_OK;
 }
 
-// A seek mutes every channel. Without these mutes the last notes and their echo ring on over the seam.
+// Drops the "all sound off" that a seek sends to every channel, so that the last notes ring on when the tune loops.
 int Track::event(void* synth, fluid_midi_event_t* event) {
   constexpr int controlChange = 0xB0, allSoundOff = 120;
   if (fluid_midi_event_get_type(event) == controlChange && fluid_midi_event_get_control(event) == allSoundOff)

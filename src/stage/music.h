@@ -8,14 +8,14 @@ namespace stage {
 
 class Track {
  public:
-  // An empty path is a player without instruments, which still knows how long a tune is.
+  // With an empty path it has no instruments: enough to measure a tune.
   explicit Track(const char* soundSet);
   ~Track();
   Track(const Track&) = delete;
   Track& operator=(const Track&) = delete;
   bool hasInstruments() const { return instruments; }
 
-  // From a part of the whole tune on (0 to 1). A looping one goes on from its beginning afterwards.
+  // Starts at `from`, a share of the tune's length (0 to 1). A loop continues from the tune's beginning.
   void play(std::string_view midi, double from, bool loop);
   void stop();
   double seconds() const;
@@ -28,7 +28,7 @@ class Track {
   fluid_settings_t* settings;
   fluid_synth_t* synth;
   fluid_player_t* player = nullptr;
-  int end = 0;  // in the file's own ticks
+  int end = 0;  // the tune's length in MIDI ticks
   bool looping = false, instruments = false;
 };
 

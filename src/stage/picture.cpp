@@ -21,15 +21,15 @@
 namespace stage {
 namespace {
 
-// A photograph of the whole canvas at twice its size; nothing needs to be larger.
+// The largest bitmap: the whole canvas at twice its size.
 constexpr double mostPixels = 2000 * 1120;
 
 std::atomic<std::size_t> memoryUsed{0}, memoryMost{std::size_t(50) << 20}, memoryElsewhere{0};
 
-// What is left for cached bitmaps beside whole screens that others keep. Half is always theirs, or they would be drawn
+// Memory for cached bitmaps, besides those of counted(): at least half of the limit, or they would be dropped and drawn
 // again and again.
 std::size_t room() { return memoryMost - std::min<std::size_t>(memoryElsewhere, memoryMost / 2); }
-// All threads share one heap: else each keeps for itself what it no longer needs.
+// One heap for all threads: otherwise each keeps the memory that it has freed.
 const int heaps = mallopt(M_ARENA_MAX, 1);
 std::atomic<std::uint64_t> uses{0};
 
@@ -46,8 +46,8 @@ void eraseAttribute(std::string& tag, const std::string& name) {
   tag.erase(begin, end + 1 - begin);
 }
 
-// The text as librsvg needs it: its own style last, and with a frame its groups can be drawn on their own, in their own
-// units. librsvg draws what is see-through as a whole on a surface of the frame's size, so the frame must hold it all.
+// The text for librsvg, with `style` after the file's own rules. A `frame` becomes the viewBox, so that each group can
+// be drawn alone, in its own units. It must hold all groups: librsvg draws transparent ones on a surface of that size.
 std::string prepared(std::string text, const std::string& style, const Box* frame) {
   takeOut(text, " display=\"none\"");
   size_t root = text.find("<svg"), end = text.find('>', root);
@@ -99,7 +99,7 @@ Box inkOf(RsvgHandle* handle, const char* id, const Box& frame, const std::strin
   return {ink.x, ink.y, ink.width, ink.height};
 }
 
-// All that a file's groups cover, measured once.
+// The box around all groups of a file, measured once for each file.
 Box frameOf(const std::string& file, const std::string& text) {
   static auto* frames = new std::unordered_map<std::string, Box>;
   static std::mutex lock;
@@ -114,7 +114,7 @@ Box frameOf(const std::string& file, const std::string& text) {
   return known->second;
 }
 
-// Loaded files, for each thread its own: librsvg allows no sharing. The least lately used go first.
+// The files that this thread used last, already loaded; librsvg's handles can't be shared between threads.
 RsvgHandle* loaded(const std::string& name, const std::function<std::string()>& text) {
   struct Entry {
     std::string name;
@@ -131,8 +131,8 @@ RsvgHandle* loaded(const std::string& name, const std::function<std::string()>& 
   return handles.front().handle.get();
 }
 
-// What librsvg draws on. A small one is used again and again, a large one goes back to the system at once: so they
-// leave no holes between the bitmaps that are kept.
+// The pixels that librsvg draws on. Small sheets share one buffer per thread, large ones are mapped and unmapped: so
+// they leave no holes in the heap between cached bitmaps.
 class Sheet {
  public:
   Sheet(int width, int height) : width(width), height(height), bytes(std::size_t(width) * std::size_t(height) * 4) {
@@ -158,7 +158,7 @@ class Sheet {
   bool large() const { return bytes > 1 << 20; }
 };
 
-// Only the part that can be seen, with a clear edge all round so that turned pictures stay smooth.
+// Copies the visible part of a sheet, with a transparent pixel all round so that rotated pictures have smooth edges.
 void keepSeen(const Sheet& sheet, Bitmap& map) {
   map.width = sheet.width, map.height = sheet.height;
   int left = map.width, right = -1, top = map.height, bottom = -1;
@@ -247,7 +247,7 @@ std::shared_ptr<Picture::Source> Picture::Source::find(const std::string& name,
     std::lock_guard guard(all().lock);
     if (auto known = all().byName.find(name); known != all().byName.end()) return known->second;
   }
-  // Outside the lock: putting a drawing together may need others.
+  // Without the lock, since `fill` may look for other pictures.
   auto source = std::make_shared<Source>();
   source->name = name;
   fill(*source);
@@ -276,9 +276,9 @@ void Picture::Source::measure() {
 std::shared_ptr<const Bitmap> Picture::Source::draw(double scale) {
   auto map = std::make_shared<Bitmap>();
   Box box = this->box;
-  if (!wholeFile && !box.empty()) box = {box.x - 4, box.y - 4, box.width + 8, box.height + 8};  // thick lines stand out
+  if (!wholeFile && !box.empty()) box = {box.x - 4, box.y - 4, box.width + 8, box.height + 8};  // room for strokes
   scale = std::min(scale, std::sqrt(mostPixels / std::max(1.0, box.width * box.height)));
-  // Its own (0, 0) lies on a pixel's corner, so that it can be copied as it is.
+  // The picture's (0, 0) lies on a pixel's corner, so that its bitmap can be copied without resampling.
   double left = std::floor(box.x * scale + 1e-6), top = std::floor(box.y * scale + 1e-6);
   map->scale = scale, map->left = left / scale, map->top = top / scale;
   int width = int(std::ceil((box.x + box.width) * scale - left - 1e-6));
@@ -331,7 +331,7 @@ void Picture::Source::makeRoom() {
     });
   }
   std::erase_if(all().byName, [](auto& one) { return one.second.use_count() == 1 && one.second->drawn.empty(); });
-  malloc_trim(0);  // what lies free between others goes back to the system, too
+  malloc_trim(0);  // also returns free memory between used blocks to the system
 }
 
 Picture::Picture(const std::string& file, const std::string& id, const std::string& style)
@@ -417,7 +417,7 @@ std::shared_ptr<const Bitmap> counted(std::shared_ptr<Bitmap> kept) {
 
 namespace {
 
-// Threads that draw while the game goes on: first what is missing on the screen, then what is coming.
+// Worker threads that draw while the game goes on: first what the current frame lacks, then what will be needed soon.
 class Studio {
  public:
   enum Kind { next, ahead };
@@ -474,7 +474,7 @@ class Studio {
       } catch (const std::exception& error) {
         log("error in drawing: ", error.what());
       }
-      work = nullptr;  // what it held goes before it counts as done
+      work = nullptr;  // frees what it holds before it counts as done
       guard.lock();
       --busy[kind];
       if (done(kind)) idle.notify_all();

@@ -17,7 +17,7 @@ struct Bitmap {
   double left = 0, top = 0, scale = 1;
   std::vector<std::uint32_t> pixels;
   bool opaque = false;
-  // The first column of each row that isn't clear, and the one behind the last; without rows nothing is known of them.
+  // For each row, the columns [first, end) outside which all is transparent; empty if unknown.
   std::vector<std::pair<int, int>> ink{};
 };
 
@@ -30,7 +30,7 @@ class Picture {
   // A drawing put together by the game; `svg` is only asked when `key` isn't known yet. Without a viewBox it is as
   // large as its ink.
   static Picture made(const std::string& key, const std::function<std::string()>& svg);
-  // One that never changes needs no name.
+  // The same with the text itself as the key.
   static Picture made(const std::string& svg) {
     return made(svg, [&] { return svg; });
   }
@@ -40,7 +40,7 @@ class Picture {
   Box box() const;
   // The bitmap for this many pixels to a unit. May be called from worker threads to draw ahead.
   std::shared_ptr<const Bitmap> at(double scale) const;
-  // Only if it has been drawn already.
+  // The same if it has been drawn already, else null.
   std::shared_ptr<const Bitmap> ready(double scale) const;
   bool operator==(const Picture&) const = default;
 
@@ -50,21 +50,21 @@ class Picture {
   std::shared_ptr<Source> source;
 };
 
-// Draws SVG text once, without keeping it: this box of it, which lies in its viewBox. For worker threads too.
+// Draws SVG text once, without caching it. `box` is its viewBox. For worker threads too.
 std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, double scale);
 
-// Bitmaps not used for a while are dropped beyond this many bytes.
+// Limits the memory of cached bitmaps, in bytes. The least recently used are dropped first.
 void pictureMemory(std::size_t most);
-// One that somebody keeps by himself takes its share of them, as long as he does.
+// Counts a bitmap that is kept outside the cache towards that limit, as long as somebody holds it.
 std::shared_ptr<const Bitmap> counted(std::shared_ptr<Bitmap> kept);
-// Draws on a worker thread what will be needed soon.
+// Draws on a worker thread what will be needed soon. Does nothing until the first frame is drawn.
 void drawAhead(std::function<void()> work);
-// Draws before all that what is missing on the screen. Answers whether it was done in this time.
+// The same for what the current frame lacks, before all else. awaitNext() waits for that: false if it takes longer.
 void drawNext(std::function<void()> work);
 bool awaitNext(int milliseconds);
 // Waits until all of that is done (loading screens, tests).
 void finishDrawing();
-// Drops what is still to be drawn: before the program ends, since the painters use what ends with it.
+// Drops all work that still waits. Call it before the program ends, which destroys objects that the workers use.
 void stopDrawing();
 
 }  // namespace stage

@@ -28,13 +28,13 @@ namespace stage {
 namespace {
 
 constexpr std::size_t mostVoices = 24, remembered = 1000;
-constexpr float headroom = .7f;  // two heavy hits at once fit beside each other
+constexpr float headroom = .7f;  // leaves room for two heavy hits at once
 
-// Everything that is heard. The sound card's thread mixes, the worker fetches what takes time, the game asks; whoever
-// touches it holds the lock.
+// Shared by three threads, under `lock`: the sound card's mixes, keepSounding() loads and makes sounds, and the game's
+// asks for them.
 struct Mixer {
   std::mutex lock;
-  bool open = false;             // there is a sound card; without one nothing is asked of it
+  bool open = false;             // there is a sound card; without one, effects are dropped
   std::unique_ptr<Track> track;  // none while the sound set is being read, or without one
   std::string_view midi;         // the tune that should play, empty for none
   double from = 0;
@@ -159,8 +159,8 @@ void listens(bool somebody) {
   if (!somebody) mixer().voices.clear(), mixer().asked.clear();
 }
 
-// Looks after the sound card as long as the program runs. Each of its answers may take as long as it likes: a sound
-// server that says nothing costs nothing but the sound.
+// The thread that opens the sound card, and opens it again when the sound server comes back. Calls to SDL may hang here
+// without holding up the game.
 void keepSounding() {
   using std::chrono::seconds;
   SDL_AudioDeviceID device = 0;
@@ -178,7 +178,7 @@ void keepSounding() {
   }
 }
 
-// The game's side: which effect a name means, and what was played.
+// Effects by name: their places in effects(). From here on, everything belongs to the game's thread.
 std::map<std::string, std::size_t> numbers() {
   std::map<std::string, std::size_t> found;
   for (std::size_t i = 0; i < effects().size(); i++) found[effects()[i].name] = i;

@@ -9,8 +9,8 @@
 
 namespace stage {
 
-// Opens the sound card, once the window is there. What is missing is logged, and the game goes on without it.
-// It stays open as long as the program runs, which may end without waiting for it.
+// Opens the sound card in the background; without one the game goes on silently, and the log says so. It is never
+// closed, so that the program can end without waiting for it.
 void openSound();
 
 // An effect by its name: "heal", "30", "element fire". 11 is any strike, 12 any light one. The same name sounds once a
@@ -21,8 +21,8 @@ const std::vector<std::string>& soundNames();
 // Which effects were played since this was last asked (the last thousand).
 std::vector<std::string> soundsPlayed();
 
-// Plays a tune instead of the present one, from a part of its length on (0 to 1). A looping one goes on from its
-// beginning. ended is called when one that doesn't loop is over, but never for one that was replaced or stopped.
+// Replaces the current tune. `from` is where to start, a share of its length (0 to 1); a loop continues from the
+// beginning. `ended` is called when a tune that doesn't loop is over, but not if it was replaced or stopped.
 void playMusic(const std::string& name, double from = 0, bool loop = true, std::function<void()> ended = {});
 void stopMusic();
 void musicVolume(double volume);  // 0 to 1

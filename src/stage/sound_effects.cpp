@@ -14,7 +14,7 @@
 namespace stage {
 namespace {
 
-// Each makes one layer from a few telling numbers: pitches in Hz (start, middle, end), lengths in seconds.
+// The families of layers, each made from a few numbers: pitches in Hz (start, middle, end), lengths in seconds.
 Layer tone(float from, float middle, float to, float length, float attack, float fade) {
   return {.pitch = {from, middle, to}, .length = length, .attack = attack, .fade = fade};
 }
@@ -30,7 +30,7 @@ Layer voice(float from, float top, float to, float length, float size) {
   l.low = {500 / size, 1050 / size, 480 / size}, l.high = {2500 / size, 1900 / size, 1000 / size}, l.ring = 5;
   return l;
 }
-// Whoever is beaten falls asleep: the mouth opens wide, the pitch sinks.
+// The sound of beaten combatants, who fall asleep: a slow start and a sinking pitch.
 Layer yawn(float pitch, float length, float size) {
   Layer l = voice(pitch, pitch * 1.25f, pitch * .5f, length, size);
   return l.attack = length * .25f, l.fade = 1.2f, l.noise = .2f, l.level = .45f, l;
@@ -195,7 +195,7 @@ class Reader {
 
  private:
   std::vector<NamedEffect> found;
-  std::size_t layer = 0;  // the next one of the last effect
+  std::size_t layer = 0;  // index of the next layer in the last effect
   std::vector<std::string_view> words;
   std::size_t at = 0;
 
@@ -212,7 +212,7 @@ class Reader {
     words.clear(), at = 0;
     while (line.find_first_not_of(' ') != line.npos) {
       line.remove_prefix(line.find_first_not_of(' '));
-      if (line[0] == '#') return;  // F#6 is a note
+      if (line[0] == '#') return;  // a comment; in F#6 it is part of a note
       words.push_back(line.substr(0, line.find(' ')));
       line.remove_prefix(words.back().size());
     }

@@ -39,17 +39,17 @@ struct State {
   Point pointer{-1000, -1000};
   bool down = false;
   Link<Clip> under, pressed, pressedRight;  // below the pointer; where the button went down
-  int longPress = 0;                        // its timer
-  std::vector<KeyHolder> keyHolders;        // one over the other
+  int longPress = 0;                        // the timer for onLongPress
+  std::vector<KeyHolder> keyHolders;        // the last one has the keys
   bool pressedLong = false;
-  long settled = -100;  // when, and where, see settle()
+  long settled = -100;  // tick and place of the last settle()
   Point settledAt;
-  // Last, so that they go first: clips take their listeners and timers off as they are freed.
+  // Declared last, so destroyed first: clips still remove their listeners and timers when they are freed.
   std::vector<std::unique_ptr<Clip>> leftTheTree;
   std::unique_ptr<Clip> root;
 };
 
-// Never taken down: what is on stage as the program ends would still ask for it.
+// Never destroyed: clips that are on the stage when the program ends still use it.
 State& state() {
   static State& all = *new State;
   if (!all.root) {
@@ -60,14 +60,14 @@ State& state() {
   return all;
 }
 
-// Who has the keys now, or nobody.
+// The last holder that is still on the stage, or null.
 const KeyHolder* keyHolder() {
   auto& all = state().keyHolders;
   while (!all.empty() && !all.back().clip) all.pop_back();
   return all.empty() ? nullptr : &all.back();
 }
 
-// Whatever goes wrong in one handler or script is logged, and the game goes on.
+// Logs an exception in a handler or script, so that the game goes on.
 void guarded(const char* what, const std::function<void()>& run) {
   try {
     run();
@@ -108,7 +108,7 @@ void hold(Clip* clip) {
   });
 }
 
-// The clips that the pointer is over hear of it when it comes and goes, the inner ones first.
+// Calls onLeave and onEnter of the clips that the pointer has left and entered, inner ones first.
 void hover() {
   auto& s = state();
   Clip* now = touchedAt(s.pointer);
@@ -172,7 +172,7 @@ void hear(const Input& what) {
   } else if (what.kind == Input::rightPress) {
     call(s.under.get(), &Clip::onRightPress);
   }
-  // A key that comes up is everybody's: whoever saw it go down would hold it for ever.
+  // keyDown goes only to the holder, but keyUp to all: listeners that saw the key go down must see it come up.
   const KeyHolder* holder = keyHolder();
   if (holder && (what.kind == Input::rightPress || what.kind == Input::drop)) return;
   if (holder && (what.kind == Input::keyDown || what.kind == Input::letters)) {
@@ -232,7 +232,7 @@ void clear() {
   auto& s = state();
   s.root->removeChildren();
   s.leftTheTree.clear();
-  int number = s.lastNumber;  // numbers stay unique, so that nobody takes another's timer for his own
+  int number = s.lastNumber;  // numbers are never used again, so an old one can't stop a new timer
   s = State();
   s.lastNumber = number;
   forgetLetters();
@@ -314,7 +314,7 @@ void draw(Canvas& canvas) {
 }
 Clip* touchedAt(Point there) { return Ticker::touched(*state().root, there); }
 
-// ---------------------------------------------------------------- the inner side
+// ---------------------------------------------------------------- internals (ticker.h)
 
 void Ticker::leaving(Clip& clip) {
   auto& s = state();
@@ -351,7 +351,7 @@ bool Ticker::runScripts(Clip& clip) {
     guarded(clip.name.c_str(), [&] { clip.script(); });
   }
   if (!*clip.life) return any;  // it removed itself
-  // Scripts add and remove clips on the way; whoever is passed over runs in the next round of the same tick.
+  // Scripts may add and remove children; those skipped by that run in the next round of the same tick.
   for (size_t i = 0; i < clip.inside.size(); ++i) any |= runScripts(*clip.inside[i]);
   return any;
 }

@@ -26,11 +26,11 @@ long ticks();  // since the start
 // Back to an empty stage (tests).
 void clear();
 
-// The game stands still while the window is in the background; timers and events go on.
+// Pauses the game while its window is in the background: a tick then does only its first step.
 void setStill(bool still);
 bool still();
 
-// Run in every tick, in the order of registering, until they are taken off.
+// Runs in every tick, in the order of registration, until stopTimer().
 int eachTick(std::function<void()> run);
 // Timers count ticks: 333 ms are 10. `every` repeats until stopped.
 int after(int milliseconds, std::function<void()> run);
@@ -60,19 +60,19 @@ struct Input {
   bool again = false;  // the second press of a double click, and any after it; a key that is held
 };
 void input(Input what);
-// What has just come up under the pointer isn't meant by a double click on what was there before.
+// Call this after opening something under the pointer: the second press of a double click is then ignored there.
 void settle();
 Point pointer();  // on the canvas
 bool pressed();
-// Who wants to know of every move, release or key, wherever the pointer is. Returns a number for stopListening().
+// Calls `run` for every input of this kind, wherever the pointer is. Returns a number for stopListening().
 int listen(Input::Kind kind, std::function<void(const Input&)> run);
 void stopListening(int number);
-// While this clip is on the stage, nobody else hears of a key that goes down, of the right button or a dropped file: it
-// is a window over the game. The last one who asks has them, and gives them back to the one before. With a field that
-// he writes in (a box of his own), he also hears the letters, in any script.
+// For windows over the game: while `holder` is on the stage, pressed keys go only to `run`, and listeners get no right
+// clicks or dropped files. The last holder has the keys; when it goes, the one before gets them back. With a text field
+// (a box in the holder's units), `run` also gets the text that the player writes, in any script.
 void holdKeys(Clip& holder, std::function<void(const Input&)> run, const Box& field = {});
 void freeKeys(Clip& holder);
-// Where on the canvas somebody is writing; empty if nobody is.
+// The text field that has the keys, in canvas units; empty if there is none.
 Box writingAt();
 
 // Draws all that is visible.

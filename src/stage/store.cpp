@@ -54,14 +54,14 @@ bool allowed(const std::string& name) {
 
 std::string pathOf(const std::string& name) { return storeFolder() + "/" + name + ".json"; }
 
-// Logged from the game's own thread, as whoever listens to the log expects.
+// Logs on the game's thread, since onLog()'s listener may use the game's state.
 void report(const std::string& line) {
   post([line] { log(line); });
 }
 
-// The store as it lies on the disk. One that can't be read is put aside; false if not even that is possible.
+// Reads a store from the disk; null if there is none. One that can't be read is renamed; false if that fails, too.
 bool readFromDisk(const std::string& name, Json& record) {
-  constexpr std::size_t largest = 16 << 20;  // a thousand times a long game
+  constexpr std::size_t largest = 16 << 20;  // bytes; a thousand times the save of a long game
   const std::string path = pathOf(name);
   GStatBuf about;
   if (g_lstat(path.c_str(), &about) && errno == ENOENT) return true;
@@ -101,8 +101,8 @@ bool carryOut(const Job& job) {
   return done;
 }
 
-// A game that is killed while it writes leaves the half-written file beside the store, "NAME.json.AB12CD". What is
-// younger than an hour may be another copy's, at work just now.
+// Deletes the half-written files of games that were killed while writing, "NAME.json.AB12CD". One that is younger than
+// an hour may belong to another game that is writing now.
 void sweep() {
   GDir* folder = g_dir_open(storeFolder().c_str(), 0, nullptr);
   if (!folder) return;
@@ -213,7 +213,7 @@ void writeNewFile(const std::string& folder, const std::string& name, const std:
   std::thread([=, text = std::move(text), ticket = expect()] {
     g_mkdir_with_parents(folder.c_str(), 0755);
     std::string path = folder + "/" + name + end;
-    int claim;  // so that nobody else takes the same name
+    int claim;  // creates the file, so that no other program takes its name
     for (int number = 2; (claim = g_open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY, 0644)) < 0 && errno == EEXIST;)
       path = folder + "/" + name + " (" + std::to_string(number++) + ")" + end;
     if (claim >= 0) close(claim);

@@ -1,6 +1,5 @@
-// The game's memory between two evenings: named stores in the player's data folder, NAME.json each. They are written in
-// order on a thread of their own, and a write that is cut off leaves the old store whole. A store that can't be read is
-// renamed and kept, never overwritten.
+// Saved data: named stores in the player's data folder, NAME.json each. A thread writes them in order, and an
+// interrupted write leaves the old store intact. A store that can't be read is renamed, never overwritten.
 #pragma once
 #include <functional>
 #include <optional>
@@ -13,13 +12,13 @@ namespace stage {
 
 // What was written last, even if it isn't on the disk yet; null when there is no such store.
 Json readStore(const std::string& name);
-// Whether this one couldn't be read and was put aside: true once, for whoever tells the player.
+// Whether this store couldn't be read and was renamed. True only once, so that the player is told once.
 bool wasBroken(const std::string& name);
 // saved(true) follows at the start of a later tick when the store is safe, saved(false) when that failed.
 void writeStore(const std::string& name, const Json& record, std::function<void(bool)> saved = {});
 // The same for deleting: false while the store is still there.
 void deleteStore(const std::string& name, std::function<void(bool)> deleted = {});
-// Waits until everything is on the disk. Leaving the program does it by itself.
+// Waits until everything is on the disk. exit() does that too, but not std::_Exit().
 void finishStores();
 
 // $XDG_DATA_HOME/valdrune4 unless another folder is set: a profile of its own for a test or a second player.

@@ -66,7 +66,7 @@ class Synthesiser {
     float phase = 0, swing = 0, step = 0, breath = 0;
     for (std::size_t i = 0; i < count + tail; i++) {
       const float t = std::min(1.f, float(i) / count), now = float(i) / soundRate;
-      if (i % 16 == 0) {  // the curves
+      if (i % 16 == 0) {  // follow the curves, every 16 samples
         step = at(l.pitch, t, l.turn) * pitch * std::exp2(l.wobble * std::sin(6.2832f * l.wobbleRate * now) / 12) /
                soundRate;
         if (l.ring > 0)

@@ -16,7 +16,7 @@ struct Layer {
   Curve pitch{440, 440, 440};        // Hz
   float length = 0, turn = .3f;      // seconds (0: no layer); where the curves have their middle (share of length)
   float attack = .004f, fade = 2;    // seconds; how steeply it dies away (0 not at all)
-  float buzz = 0, noise = 0;         // from a pure tone to a reed; from a tone to a hiss
+  float buzz = 0, noise = 0;         // 0 to 1: from a pure tone to a reed; from a tone to a hiss
   float metal = 0, ratio = 1.41f;    // frequency modulation: strength, its pitch against the tone's
   float wobble = 0, wobbleRate = 6;  // the pitch swings by so many semitones, so many times a second
   float growl = 0, growlRate = 35;   // the level swings: depth 0 to 1, times a second
@@ -33,7 +33,7 @@ struct Effect {
   float loud = 0;     // decibels against the other effects
 };
 
-// The sound from -1 to 1, always the same for the same effect. All come out equally loud, but for their own loudness.
+// Samples from -1 to 1, always the same for the same effect. All effects are equally loud, except for their `loud`.
 std::vector<float> render(const Effect& effect);
 
 }  // namespace stage

@@ -179,7 +179,7 @@ class Type {
       for (GSList* run = line->runs; run; run = run->next) {
         auto* part = static_cast<PangoLayoutRun*>(run->data);
         PangoFont* font = part->item->analysis.font;
-        if (!font) continue;  // there is none at all
+        if (!font) continue;  // no font is installed
         if (fonts.insert({font, true}).second) g_object_ref(font);
         for (int g = 0; g < part->glyphs->num_glyphs; ++g) {
           const PangoGlyphInfo& info = part->glyphs->glyphs[g];
@@ -291,7 +291,7 @@ class Type {
     return map;
   }
 
-  // By itself the font gives quotation marks as much room as a Chinese character.
+  // Texts without Chinese are set with `narrow`: otherwise the font makes quotation marks as wide as a Chinese letter.
   static bool isChinese(const std::string& text) {
     return std::any_of(text.begin(), text.end(), [](char c) { return c >= '\xE3' && c <= '\xE9'; });
   }
@@ -309,7 +309,7 @@ class Type {
 };
 
 Type& type() {
-  static Type* one = new Type;  // lives as long as the threads that write with it
+  static Type* one = new Type;  // never destroyed, since worker threads write with it until the end
   return *one;
 }
 

@@ -10,7 +10,7 @@ namespace stage {
 struct TextStyle {
   double size = 16;
   Colour colour = rgb(0xf5e6bd);
-  Colour outline{0, 0, 0, 0};  // none, unless it can be seen
+  Colour outline{0, 0, 0, 0};  // transparent: no outline
   double outlineWidth = 0;     // how far it reaches beyond the letters
   enum Align : std::uint8_t { left, centre, right } align = left;
   double width = 0;         // 0: one line as long as it gets; else lines are broken here
@@ -29,9 +29,9 @@ struct TextPart {
 // The upper left corner of the first line's box stands at the present place; with `centre` and `right` and no width,
 // the middle or the end of the line stands there.
 void drawText(Canvas& canvas, const std::string& text, const TextStyle& style, const std::vector<TextPart>& parts = {});
-// What the lines cover, from the same place, after shrinking.
+// The box around the lines, from the same place, after shrinking.
 Box measureText(const std::string& text, const TextStyle& style);
-// What these bytes of it cover, a box for each line they stand in.
+// The boxes that these bytes of the text cover, one for each line.
 std::vector<Box> textBoxes(const std::string& text, const TextStyle& style, std::size_t from, std::size_t to);
 // A part of a text that is written fainter than the rest: "Counters. " + aside("(once learnt)")
 std::string aside(const std::string& words);

@@ -1,4 +1,4 @@
-// The inner side of the stage, for its own files only.
+// Internals of the stage, only for the files of this folder.
 #pragma once
 #include <memory>
 
@@ -12,11 +12,11 @@ class Ticker {
   static void keepUntilTickEnds(std::unique_ptr<Clip> clip);
 
   static void step(Clip& clip);        // every playing clip moves one frame on
-  static bool runScripts(Clip& clip);  // answers whether any was due
+  static bool runScripts(Clip& clip);  // returns whether any was due
   static void draw(const Clip& clip, Canvas& canvas);
   static Clip* touched(const Clip& clip, Point there);  // `there` in the parent's units
 
-  static inline bool watched = false;  // somebody looks: something has been drawn
+  static inline bool watched = false;  // a frame has been drawn: the game has a window or takes screenshots
 };
 
 }  // namespace stage

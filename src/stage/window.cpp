@@ -20,7 +20,7 @@ bool running = false;
 bool active = true;
 int speed = 1;
 
-// The canvas keeps its shape; what is left of the window is its border.
+// Where the canvas lies in the window: as large as its shape allows, in the middle, with a black border.
 struct Fit {
   double scale = 1;
   int left = 0, top = 0, width = 0, height = 0;
@@ -43,14 +43,14 @@ Point onCanvas(int x, int y) {
   return {(x - f.left) / f.scale, (y - f.top) / f.scale};
 }
 
-// What the window shows. Pictures are made at twice the canvas size at most; beyond, they are stretched.
+// Shows the stage in the window: drawn at twice the canvas size at most, and scaled up beyond that.
 class View {
  public:
   void show() {
     if (SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)) return;
     const Fit f = fit();
     if (still() && screen) return copy({}, f);  // nothing moves, and the last picture stays
-    // While the player pulls at its edge, the pictures that are there are stretched: drawing all anew takes longer.
+    // While the player resizes the window, the last image is scaled: drawing all anew for each size takes too long.
     const double wanted = std::min(f.scale, mostScale);
     if (!screen || (scale != wanted && ticks() >= settled)) {
       scale = wanted;
@@ -78,11 +78,10 @@ class View {
  private:
   static constexpr double mostScale = 2;
 
-  // No tick waits for what has never been drawn: while other threads draw it, the last picture stays and the game goes
-  // on.
+  // The stage as a canvas; nothing while worker threads still draw parts of it. The last image then stays.
   std::optional<Canvas> look() {
-    constexpr int late = 20;                 // ticks
-    const int patience = screen ? 10 : 500;  // milliseconds; no time passes before there is anything to see
+    constexpr int late = 20;                 // ticks without a new image until this thread draws it all
+    const int patience = screen ? 10 : 500;  // milliseconds; the first image is worth waiting for
     const Uint64 until = SDL_GetTicks64() + patience;
     auto left = [&] { return int(until - std::min(until, SDL_GetTicks64())); };
     while (awaitNext(left())) {
@@ -124,17 +123,17 @@ class View {
   }
 
   std::unique_ptr<Screen> screen;
-  std::vector<std::uint32_t> large;  // the screen at the window's size, where that is another one
+  std::vector<std::uint32_t> large;  // the screen scaled to the window's size, if that is another one
   double scale = 1;
-  bool whole = true;  // the window has lost its picture
-  long settled = 0;   // the tick in which its size counts
+  bool whole = true;  // copy everything: the window was resized or uncovered
+  long settled = 0;   // the tick from which the window's new size counts
   int missed = 0;     // ticks without a picture
   bool blind = false;
 };
 
 std::unique_ptr<View> view;
 
-// Letters go by their place, since W, A, S and D steer: a French or Russian keyboard has others there.
+// Letters are named by their place on a US keyboard, since W, A, S and D steer: French or Russian ones differ there.
 std::string keyName(const SDL_Keysym& key) {
   const bool letter = key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z;
   std::string name = letter ? SDL_GetScancodeName(key.scancode) : SDL_GetKeyName(key.sym);
@@ -151,7 +150,7 @@ void setActive(bool now) {
 
 void handle(const SDL_Event& event) {
   switch (event.type) {
-    case SDL_QUIT:  // the desktop or a signal ends the program; nobody is there to be asked
+    case SDL_QUIT:  // from the desktop or a signal: end at once, without a question
       leave();
       break;
     case SDL_MOUSEMOTION:
@@ -209,7 +208,7 @@ void handle(const SDL_Event& event) {
   }
 }
 
-// Keys play; only where somebody writes are they put together into letters, Chinese ones too.
+// Text input, which Chinese needs, is only on while there is a text field: elsewhere keys control the game.
 void followWriting() {
   static Box last;
   const Box field = writingAt();
@@ -224,7 +223,7 @@ void followWriting() {
 
 SDL_Cursor *arrow = nullptr, *hand = nullptr;
 
-// Whatever answers the pointer turns it into a hand.
+// Shows the hand over clips that listen to the pointer.
 void showCursor() {
   if (!hand) return;
   const Clip* under = touchedAt(pointer());
@@ -253,13 +252,13 @@ void withSurface(const Bitmap& picture, const std::function<void(SDL_Surface*)>&
 
 int play(const std::string& title, const std::function<void()>& start) {
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
-  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");         // a finger is a pointer
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");         // a finger acts as the mouse
   SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // the game may have a question first
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     log("no screen: ", SDL_GetError());
     return 1;
   }
-  // Without a desktop SDL would play where nobody can see it.
+  // Without a desktop SDL falls back to a driver that shows nothing.
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if (!SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy" || driver == "evdev")) {
     log("no screen: the game opens a window, so start it on a desktop");
@@ -273,8 +272,8 @@ int play(const std::string& title, const std::function<void()>& start) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     return 1;
   }
-  // A plain window costs a twentieth of a renderer without a card. Only X has plain windows, and not with 30-bit
-  // colours.
+  // Without a graphics card, a native window surface is twenty times as fast as a renderer. SDL has one only on X11,
+  // and not with 30-bit colours.
   if (driver == "x11" && SDL_GetWindowPixelFormat(window) != SDL_PIXELFORMAT_UNKNOWN)
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   SDL_SetWindowMinimumSize(window, canvasWidth / 2, canvasHeight / 2);
@@ -291,12 +290,12 @@ int play(const std::string& title, const std::function<void()>& start) {
     tick();
     followWriting();
     next += pace / Uint64(speed);
-    // A machine that can't draw as fast as the game goes sees fewer pictures of the same game.
+    // Where drawing is slower than the ticks, up to three frames in a row are left out.
     if (running && (SDL_GetPerformanceCounter() < next || ++unseen > 3)) view->show(), unseen = 0;
     showCursor();
     const Uint64 now = SDL_GetPerformanceCounter();
     if (now < next) SDL_Delay(Uint32((next - now) * 1000 / SDL_GetPerformanceFrequency()));
-    else if (now - next > 5 * pace) next = now;  // the machine slept: don't run after it
+    else if (now - next > 5 * pace) next = now;  // after a long pause, such as standby: don't catch up
   }
   view.reset();
   stopDrawing();

@@ -13,15 +13,14 @@ namespace stage {
 int play(const std::string& title, const std::function<void()>& start);
 void leave();
 
-// The pointer over all that can be pressed; (x, y) is its finger tip.
+// The pointer over everything that can be clicked; (x, y) is its hot spot.
 void setHand(const Bitmap& picture, int x, int y);
-// What stands for the game among other windows.
 void setIcon(const Bitmap& picture);
 
-// What the player's desktop speaks, the best first: "pt_BR", "pt", "en" ...
+// The languages of the player's desktop, the preferred one first: "pt_BR", "pt", "en" ...
 std::vector<std::string> desktopLanguages();
 
-// Several times as fast as usual, for who is looking for something.
+// So many times as fast as usual (1 to 100), for debugging.
 void setSpeed(int times);
 
 void setFullscreen(bool on);

@@ -1,5 +1,4 @@
-// The music: one tune at a time, each fading out before the next one fades in. Whoever wants a tune only names it;
-// asking for the one that is playing changes nothing.
+// The music: one tune at a time, each fading out before the next fades in. play() ignores the tune that is playing.
 #pragma once
 #include <string>
 #include <string_view>
@@ -20,13 +19,12 @@ inline const std::string SILENCE = "Silence", BLOODY_BLOODLUST = "BloodyBloodlus
 
 inline bool randomize = false;  // the next tune begins somewhere in its first two thirds
 
-// What content calls a tune: a name from above ("INTO_COMBAT"), or that of its file. Silence for an unknown one, and a
-// word in the log.
+// The tune that content names, by a constant above ("INTO_COMBAT") or by its file; SILENCE if it is unknown.
 std::string track(std::string_view name);
 bool isKnown(std::string_view name);
 
 void play(const std::string& track);
-void loop();       // once a tick: fades, and begins what is waiting
+void loop();       // once a tick: fades, and starts the next tune
 void setVolume();  // after the option has changed
 void stop();
 void pause();

@@ -24,7 +24,7 @@ namespace {
 
 int megabytes() {
   long pages = 0;
-  std::ifstream("/proc/self/statm") >> pages >> pages;  // the second is what lies in memory
+  std::ifstream("/proc/self/statm") >> pages >> pages;  // the second number: pages in memory
   return int(pages * sysconf(_SC_PAGESIZE) >> 20);
 }
 

@@ -19,8 +19,8 @@ inline bool showNumbers = false;   // over the battle: frames a second, megabyte
 inline bool& allSpells = Spells::debugAllSpells;  // skills keep their levels when a game begins
 inline bool weakFoes = false;                     // three health points each
 
-void display();  // once a tick: the pump of the battle, and the numbers over it
-void debug();    // lists what is on the battle's stage beside them
+void display();  // once a tick: drives the battle (checkBusy), and updates the numbers over it
+void debug();    // lists the children of the battle stage below the numbers
 void setLevel(int levels, Player& hero);
 void getWarps(), getParty(), getItems(), getEquips(), maxEquips(), maxSkills(), getLevel(), getAP(), getMoney();
 void toggleWalkThrough(), toggleBestiary(), toggleSpeed(), toggleWeakFoes(), fullScreen();

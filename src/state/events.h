@@ -1,4 +1,4 @@
-// What has happened in the story, by name ("GOLEM_DEFEATED"), and what a victory brings.
+// Story events by name ("GOLEM_DEFEATED"), and the scripts that run after a victory.
 #pragma once
 #include <string>
 #include <vector>
@@ -12,7 +12,7 @@ struct Event {
 
 namespace Events {
 
-// In the order in which saves hold them. They stand in content/lists.txt.
+// From content/lists.txt. Saves store the quantities in this order.
 extern std::vector<Event> ALL_EVENTS;
 
 void init();
@@ -20,7 +20,7 @@ bool isKnown(std::string_view name);
 bool happened(const std::string& name);
 void happen(const std::string& name, int quantity = 1);
 
-// Carries out what a foe's kind tells of the time after its defeat.
+// Runs a script that a FoeKind has for the time after its defeat (`victory`, `also`).
 void celebrate(const FoeKind& kind, const Script& script);
 
 }  // namespace Events

@@ -25,7 +25,7 @@ void startBattle() {
   onDeath = [] {
     for (const std::string& medal : onDeathList) Medals::unlock(medal);
   };
-  // From the field, which is taken down; what the battle needs of it is kept.
+  // Coming from the map: copy what the battle needs from it, then take it down.
   if (Maps* field = maps.get(); field && field->screen) {
     const MapScreen& here = *field->screen;
     tempSave = {field->mapX, field->mapY, field->player->cell.x, field->player->cell.y};
@@ -49,7 +49,7 @@ void endBattle() {
   BGM::randomize = true;
   Global::slime = false;
   Global::endlessBattle = false;
-  const bool fromField = !tempSave.empty();  // the last victory forgets where it was: the next round begins at home
+  const bool fromField = !tempSave.empty();  // read before onDeath runs: completeGame() clears tempSave
   for (auto* done : {&onDeath, &onDeath2}) {
     auto run = std::exchange(*done, nullptr);
     if (!win || !run) continue;

@@ -29,17 +29,17 @@ inline std::vector<Player*> party;  // in party order; three fight, a fourth sta
 inline int battleNo = 0, mapNo = 0;
 inline int background = 11;
 inline const std::vector<battles::Wave>* foes = nullptr;
-inline const FoeKind* met = nullptr;  // whom the hero touched on the map: he looks the same in battle
+inline const FoeKind* met = nullptr;  // the kind touched on the map: the first such foe gets the same look in battle
 inline bool respawnable = false;
-// Screen column and row, hero's column and row: where the map takes up again. Empty: nowhere.
+// Where the map resumes after the battle: screen column and row, then the hero's. Otherwise empty.
 inline std::vector<int> tempSave;
 
-// What bosses leave to be done once the battle is won. Both are cleared when it ends.
+// Run after a victory. Foes may replace them as they are built (FoeKind::victory, FoeKind::also).
 inline std::function<void()> onDeath, onDeath2;
-inline std::vector<std::string> onDeathList;  // medals
+inline std::vector<std::string> onDeathList;  // medals that onDeath unlocks
 
 inline bool fleeable = true, win = false, gameOver = false;
-inline bool skipAutosave = false;  // the next area entry doesn't save: one has just come out of a battle
+inline bool skipAutosave = false;  // after a battle: entering the area again doesn't autosave
 inline int gagCount = 0;
 
 void init();         // the party is Vuza alone
@@ -48,20 +48,20 @@ void endBattle();    // after win (and gameOver) are set
 
 }  // namespace Game
 
-// Flags that battle rules, foes, clips and menus read from each other.
+// Flags shared by battle rules, foes, clips and menus.
 namespace Global {
 
-inline bool battleMode = false;    // on Mount Draft: foes take the party's level, and nothing is won
-inline bool battleSummit = false;  // its summit screens
+inline bool battleMode = false;    // on Mount Draft: foes take the party's level and give no rewards
+inline bool battleSummit = false;  // on the summit screens of Mount Draft
 inline bool endlessBattle = false;
 inline int endlessBattleWave = 0;
-inline bool spawnFlag = false;  // set by a foe's summons and kept: later endless waves take spawnLevel
+inline bool spawnFlag = false;  // set when a foe summons another: later foes of an endless battle take spawnLevel
 inline int spawnLevel = 1;
-inline int battleState = 0;  // phase of the last battles
-inline bool slime = false;   // no further slime can land
+inline int battleState = 0;  // phase of the final battles
+inline bool slime = false;   // a hero is a slime at present: the status SLIME lands on nobody else
 inline bool drainFlag = false;
 inline Element::Id element = Element::NONE;  // of the hit being shown
-inline int itemIcon = 0;                     // what is shown thrown or held
+inline int itemIcon = 0;                     // icon number of the item that is thrown or held
 inline int circle = 1;
 inline int monster = 1;  // look of the acting foe, for its effects
 inline int pos = 0;      // equipment slot chosen in the field menu: 1 weapon, 2 hat, 3 armour, 4 to 6 flairs

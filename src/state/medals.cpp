@@ -52,7 +52,7 @@ void take(const Json& record) {
   SaveData::endlessBattlesScore = std::max(0, record["score"].whole());
 }
 
-// What another copy of the game has won meanwhile stays won.
+// Merges in what another running copy of the game has stored since.
 void learnFromStore() {
   if (!Options::enableStores) return;
   const Json there = stage::readStore("VDR4misc")["savedata"];

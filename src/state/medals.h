@@ -1,5 +1,5 @@
-// Medals: won once, kept for ever, over all games on this machine. With them is kept what else belongs to the player
-// and not to one game: the open gallery, the best endless battle, and the light over the title's valley.
+// Medals are won once and kept across all games on this machine. Their store also holds what belongs to the player
+// rather than to one game: whether the gallery is open, the best endless battle, and the light on the title.
 #pragma once
 #include <string_view>
 
@@ -8,23 +8,22 @@
 
 namespace Medals {
 
-// Harmless for one that is unlocked already. The hardest ones aren't won with cheats, and are aced on the highest
-// difficulty with every challenge.
+// Unlocks a medal, unless it is `epic` and a cheat is on. `epic` and `acable` ones are also aced if isAce().
 void unlock(std::string_view id);
 bool isAce();
 int countMedals();
 void resetMedals();
 
-inline Medal* current = nullptr;  // what the notice shows
+inline Medal* current = nullptr;  // the medal that MedalBox shows
 
 void saveMisc();
 void loadMisc();
 stage::Json record();
-// One that comes from outside: false, and nothing changed, if anything in it is wrong.
+// Takes over a record from outside. If any value is wrong, it returns false and changes nothing.
 bool loadMisc(const stage::Json& record);
 
 stage::Json sendMedals();  // all `unlocked`, in the order of MEDALS
-// Those that a save from elsewhere brings along, and its best endless battle.
+// Adds the medals of an imported save, and its endless battle score if that is better.
 void addFrom(const stage::Json& save);
 
 }  // namespace Medals

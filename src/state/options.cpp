@@ -27,7 +27,7 @@ int indexOf(const Names& names, const std::string& name) {
   return found == std::end(names) ? -1 : int(found - std::begin(names));
 }
 
-// Reads a record; whatever is wrong is told to `wrong` and replaced by what is nearest to it.
+// Reads the values of a record. Counts the wrong ones and replaces them by the nearest allowed value or a default.
 struct Reader {
   int wrong = 0;
   int whole(const stage::Json& value, int least, int most, int otherwise) {
@@ -64,7 +64,7 @@ Settings read(const stage::Json& record, Reader& reader) {
   Settings s = present();
   const stage::Json& all = record["everything"];
   if (!all.isNull()) {
-    // The first version had 15; where there are fewer than now, the rest stays as it is.
+    // The first version stored 15 values. Switches that a record doesn't have stay as they are.
     if (!all.isArray() || all.size() < 15 || all.size() > 5 + SWITCHED) ++reader.wrong;
     s.language = reader.whole(all.at(0), 0, LANGUAGES - 1, CHINESE);
     s.quality = reader.named(all.at(1), qualities, LOW);
@@ -184,7 +184,7 @@ void save() {
   VerifyTool::saveDataToService("options", now);
   if (!enableStores) return;
   const stage::Json before = std::exchange(stored, now), there = stage::readStore("VDR4options")["savedata"];
-  // What wasn't changed here stays as another copy of the game may have left it.
+  // Only write what this copy of the game has changed: another running copy may have stored other options.
   for (auto* group : {"everything", "windowSettings"}) {
     stage::Json all = now[group];
     for (std::size_t i = 0; i < all.size() && i < there[group].size(); ++i)

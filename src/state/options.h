@@ -18,8 +18,7 @@ inline Difficulty difficulty = NORMAL;
 inline int sound = 80, music = 80;  // percent
 inline bool idlePlayers = true, idleFoes = true, idleBackgrounds = true, showFlair = true, showFps = true,
             showTips = true, showChat = true, keyboard = false, fades = false, mapGrid = false;
-// What is on or off, by the name of its tick and its text (option.NAME). They are kept in this order: a new one comes
-// last.
+// `name` is that of the tick on the options page and of the text option.NAME. Stored in this order: add new ones last.
 struct Switch {
   std::string_view name;
   bool* on;
@@ -33,7 +32,7 @@ inline bool fullscreenMode = false;
 inline int windowSize = 1, fullscreenSize = 3, fsmode = 7;
 
 // Not kept.
-inline int soundTemp = 80, musicTemp = 80;  // what switching back on restores
+inline int soundTemp = 80, musicTemp = 80;  // the volumes that switching back on restores
 inline bool walkThroughWalls = false, applicationFeatures = true, enableStores = true;
 
 // Cheats and challenges belong to a game, not to the player: each save carries them in the order of `cheats`.
@@ -58,8 +57,7 @@ bool challengesOn();
 bool allChallenges();
 void clearCheats();
 
-// From the store, or from a record that comes from outside: that one is refused whole, false, if anything in it is
-// wrong.
+// The second takes over a record from outside. If any value is wrong, it returns false and changes nothing.
 void load();
 bool load(const stage::Json& record);
 void save();

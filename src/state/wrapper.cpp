@@ -25,10 +25,10 @@ const std::string fromWrapper = "VDR4toGame", toWrapper = "app#Valdrune4:VDR4toW
 constexpr std::size_t pieceLength = 35000;
 
 std::unique_ptr<stage::Channel> receiver;
-bool starting = false;  // two failures in this time mean that there is no wrapper
+bool starting = false;  // until startGame(): two failures now mean that there is no wrapper
 int failures = 0, testing = 0;
 
-// What has to reach the wrapper one day: messages in their order, and files, of which the newest text counts.
+// To be resent when the connection is back: messages in their order, and files by name, with their newest text.
 struct Message {
   std::string name;
   Json arguments;
@@ -37,11 +37,11 @@ std::deque<Message> missed;
 std::map<std::string, std::string> texts;
 std::set<std::string> missedFiles;
 
-// Saves of which the wrapper hasn't said yet that they are safe.
+// Saves that the wrapper hasn't confirmed yet.
 struct Pending {
   std::string name;
   std::function<void(bool)> saved;
-  int patience;  // a timer
+  int patience;  // the timer that gives up on it
 };
 std::deque<Pending> pending;
 
@@ -103,13 +103,13 @@ void delivered(bool arrived) {
   }
 }
 
-// The oldest save that waits is safe, or will never be.
+// Reports to the oldest pending save whether the wrapper has it.
 void settle(bool saved) {
   if (pending.empty()) return;
   const Pending done = std::move(pending.front());
   pending.pop_front();
   stage::stopTimer(done.patience);
-  if (!saved) missedFiles.erase(done.name);  // the player is told that the old one is still there
+  if (!saved) missedFiles.erase(done.name);  // not resent: the player is told that the old save is still there
   done.saved(saved);
 }
 
@@ -139,12 +139,12 @@ void import(const std::string& name, const std::string& text) {
   else if (name == "options") {
     const int chosen = language();
     good = Options::load(*record);
-    if (!starting) setLanguage(chosen);  // they come late: the player has said what he reads
+    if (!starting) setLanguage(chosen);  // they arrived after the player had chosen a language: keep that
   } else if ((good = SaveData::isTrustworthy(*record))) SaveData::keepGame(name, *record);
   if (!good) stage::log("the wrapper's ", name, " can't be used; nothing was changed");
 }
 
-// Pieces come one after the other, and an empty one with -1 ends the file. Whatever else comes drops it.
+// A file arrives in pieces numbered from 0; an empty piece with the number -1 ends it. Any other order drops the file.
 void takePiece(const std::string& piece, const std::string& name, int index) {
   constexpr std::size_t largest = 1 << 20;
   if (index == 0) incoming = {name, "", 0};
@@ -176,7 +176,7 @@ void open() {
   failures = 0;
   sendMessage("loadOptions");
   stage::onLog([](const std::string& line) {
-    stage::post([line] { log(line); });  // in a later tick, since anybody may log, from anywhere
+    stage::post([line] { log(line); });  // in a later tick: stage::log may be called on any thread
   });
   testing = stage::every(1000, [] { sendMessage("testConnection"); });
 }

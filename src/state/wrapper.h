@@ -1,6 +1,6 @@
-// A second program may stand around the game and keep its files and its window, as the stores of games do: the wrapper.
-// The two talk over a pair of local channels. What matters is kept while the line is down and sent again when it is
-// back. If nobody answers at the start, the game keeps everything by itself and never asks again.
+// The wrapper: a second program, such as a game store's launcher, that may run beside the game, keep copies of its
+// saves and control its window. The two talk over a pair of local channels. Important messages are kept while the
+// connection is down and resent when it is back. If no wrapper answers at the start, the game stops sending.
 #pragma once
 #include <functional>
 #include <string>
@@ -13,21 +13,21 @@ inline bool messagesEnabled = false;  // from open() on, until it turns out that
 inline bool connected = false;        // the last message was delivered
 
 void open();
-void startGame();  // a language was chosen: from now on a silent line is only down, not missing
+void startGame();  // the player chose a language: failures now mean a lost connection, not a missing wrapper
 void close();      // for tests
 
 // "unlockMedal", "toggleFullscreen", "openLink" ... Dropped when there is no wrapper.
 void sendMessage(const std::string& name, std::initializer_list<stage::Json> arguments = {});
-// What is worth knowing, but nothing wrong. Whatever the game's own log says goes to the wrapper, too.
+// A line for the wrapper's log. Lines of the game's own log (stage::log) are forwarded there by themselves.
 void log(const std::string& line);
-// For the statistics of whoever publishes the game: one more of this kind. They are read from the wrapper's log.
+// Counts one event for the publisher's statistics, which are read from the wrapper's log.
 void count(const std::string& group, const std::string& what);
-// A record under its name ("file1", "options", "medals"), as text in pieces. saved(true) follows when the wrapper has
-// said that it is safe, saved(false) after ten seconds without a word.
+// Sends a record under its name ("file1", "options", "medals"). saved(true) follows when the wrapper confirms it,
+// saved(false) after ten seconds without an answer.
 void sendSave(const std::string& name, const stage::Json& record, std::function<void(bool)> saved = {});
 
-// Asks for all that the wrapper keeps; `overwrite`: even where the game has a file of its own.
+// Asks for all files that the wrapper keeps. Those that the game has already are only replaced with `overwrite`.
 void loadAllFiles(bool overwrite);
-inline bool filesComplete = false;  // they have arrived
+inline bool filesComplete = false;  // all requested files have arrived
 
 }  // namespace Wrapper

@@ -1,4 +1,4 @@
-// Chickens and pigs, the slime bunny that heals, and the slime cats that take one along.
+// Chickens and pigs, the slime bunny that heals, and the slime cats that warp the hero.
 #include <cmath>
 
 #include "data/texts.h"
@@ -92,7 +92,7 @@ void WarpCat::use(MapPlayer& hero) {
 void WarpCat::draw(stage::Canvas& canvas) const {
   drawFigure(canvas, number * 41,
              frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
-  // All of them look alike to whoever doesn't know them: it says where it would go.
+  // The cats look alike, so the one that the player points at shows the name of its destination.
   const MapScreen* there = maps.whereTo(number);
   if (frame() > 1 || !there || there->name.empty() || !maps.pointsAt(cell)) return;
   const double half = kit::ribbonWidth(text(there->name), 14) / 2;

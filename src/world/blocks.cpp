@@ -11,7 +11,8 @@ PushBlock::PushBlock(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, 
   show(ice ? "push-ice" : "push");
 }
 
-// On its goal, once the screen is solved; where it stood, in a game that was just loaded; else where it always begins.
+// A block stands on its goal if the screen is solved, where it stood if the game was just loaded, else where the layout
+// puts it.
 void PushBlock::place() {
   auto solved = Maps::blockData.find(maps.screenNo());
   if (solved != Maps::blockData.end() && solved->second.count(number)) cell = solved->second.at(number);
@@ -32,7 +33,7 @@ void PushBlock::use(MapPlayer& hero) {
   go(2);
 }
 
-// Ten steps make a cell.
+// The block moves by one cell in ten ticks, on frames 2 to 11.
 void PushBlock::script() {
   if (frame() == 1) return;
   if (frame() == 2) {

@@ -102,7 +102,7 @@ void Chest::draw(stage::Canvas& canvas) const {
     MapThing::draw(canvas);
     canvas.pop();
   }
-  // Now and then its brass gives a glint. Of a secret one that is all one ever sees.
+  // The brass glints now and then. Nothing else of a secret chest is ever visible.
   const long glint = (stage::ticks() + number * 97 + cell.x * 31) % 280;
   if (state != CLOSED || frame() != REST || glint > 14 || !Options::idleBackgrounds) return;
   const double size = 3.4 * std::sin(double(glint) / 14 * M_PI);

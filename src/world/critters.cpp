@@ -24,7 +24,7 @@ class Critter : public stage::Clip {
   const stage::Picture picture;
 };
 
-// Stands for long, then can't stop hopping, until it falls over. It is made of wood: it lies where it fell.
+// Stands for a while, then hops and jumps until it falls over, and stays lying there.
 class WoodenIdol : public Critter {
  public:
   WoodenIdol(const Theme& theme, const ScreenArt::Standing& standing)
@@ -44,7 +44,7 @@ class WoodenIdol : public Critter {
   void draw(stage::Canvas& canvas) const override {
     const int now = frame();
     double up = 0, flat = 0, turned = 0;
-    // Up and down again; it is flat before and after.
+    // `t`: the progress of the leap. The idol is squashed before and after it.
     auto leap = [&](double t, double height) {
       if (t > 0.2 && t < 0.85) up = height * (1 - std::pow((t - 0.525) / 0.325, 2));
       else flat = 0.14 * std::sin(M_PI * (t < 0.2 ? t / 0.2 : (t - 0.85) / 0.15));
@@ -60,7 +60,7 @@ class WoodenIdol : public Critter {
     } else if (now >= HOP) {
       leap(std::fmod(2 * through(HOP, HOPPED + 1), 1), 11);  // two small ones
     }
-    constexpr double middle = -20;  // it turns about it in the air, about its foot on the ground
+    constexpr double middle = -20;  // in the air it turns about its middle, else about its foot
     const stage::Point about{0, now >= FLIP && now < FALL ? middle : -2};
     canvas.picture(shade, Matrix::at(0, 0, 1 - up / 90, 1 - up / 90));
     canvas.picture(picture, Matrix::at(about.x, about.y - up, 1 + flat / 2, 1 - flat, turned) *
@@ -84,7 +84,7 @@ class WoodenIdol : public Critter {
   void any(std::initializer_list<Moves> moves) { go(moves.begin()[looks.below(int(moves.size()))]); }
 };
 
-// It waits with its mouth ajar, it snaps at something that nobody sees, or it chews.
+// Plays one of three loops at random: waits with its mouth ajar, snaps, chews.
 class SnappingPlant : public Critter {
  public:
   SnappingPlant(const Theme& theme, const ScreenArt::Standing& standing)
@@ -128,7 +128,7 @@ class SnappingPlant : public Critter {
   enum Loops { WAIT, SNAP, CHEW };
   using Ends = std::array<int, 4>;
   const stage::Picture upper, lower;
-  const Ends ends;  // of the loops, each begins behind the one before
+  const Ends ends;  // loop i runs from ends[i] + 1 to ends[i + 1]
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// What lives on the map without being of any use: wooden idols that hop about, plants of the jungle that snap. Which
-// pictures do, their drawings say (data-lives).
+// Pictures on the map that move by themselves but can't be used: wooden idols that hop, jungle plants that snap. The
+// data-lives of a drawing makes it one.
 #pragma once
 #include <memory>
 

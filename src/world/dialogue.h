@@ -1,17 +1,18 @@
-// What is said on the road: scenes with their pictures, signs and figures. Who speaks, and how, stands in
-// content/scenes.txt, the words in texts/scenes.tsv.
+// What is said on the map: scenes with their pictures, and what is read on signs and figures. content/scenes.txt tells
+// who speaks in which mood; the words are in texts/scenes.tsv.
 #pragma once
 #include <string>
 #include <string_view>
 #include <vector>
 
-// Portraits are counted through: 24 moods for each hero from 2 on; 0 is none, 98 whoever one is talking to.
+// One number stands for a portrait: 2 to 25 are the 24 moods of the first hero, and so on for the others; 0 is none, 98
+// the person whom the hero talks to.
 constexpr int TALKING = 98;
 constexpr int emotionOf(int hero, int mood) { return 1 + (hero - 1) * 24 + mood; }
 constexpr int heroOf(int emotion) { return emotion <= 0 || emotion >= TALKING ? 0 : (emotion - 2) / 24 + 1; }
 
 struct Page {
-  std::string text;  // its key
+  std::string text;  // key of the text
   int emotion = 0;
   int picture = 0;  // the story picture behind it
 };
@@ -19,7 +20,7 @@ struct Page {
 namespace Dialogue {
 
 const std::vector<Page>& scene(std::string_view key);
-// One page, or one for each hero who may walk in front.
+// One page, or one for each hero, read when he leads the party.
 const std::vector<Page>& sign(std::string_view key);
 bool has(std::string_view scene);
 

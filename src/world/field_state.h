@@ -1,5 +1,5 @@
-// What outlasts a visit of a screen: which chests are open, which foes are beaten, and so on. Things on the map read it
-// when their screen is built and write it when something becomes of them; a save holds all of it.
+// The state of the map that outlasts a visit: which chests are open, which foes are beaten, and so on. Things read it
+// when their screen is built, and write it when they change; a save holds all of it.
 #pragma once
 #include <array>
 #include <map>
@@ -12,7 +12,7 @@ struct FieldState {
   enum Mark {
     DROPPED = 1,  // a hidden chest has fallen into view
     DONE = 2,     // opened, lit, smashed, cut, placed, beaten, seen
-    RETURNS = 3   // a foe that is back after a change of area
+    RETURNS = 3   // a foe that is beaten until the next change of area
   };
   static inline Marks chestData, keyData, torchData, rockData, bushData, ladderData, foeData, sceneData;
   // Where the blocks of solved screens stand, by screen and block; those of a loaded game's first screen, by block.
@@ -27,6 +27,6 @@ struct FieldState {
   static bool on(int switchId);
 
   static void newGame();
-  // Beaten foes come back, at each change of area.
+  // Called at each change of area: foes marked RETURNS come back.
   static void respawnFoes();
 };

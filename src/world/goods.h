@@ -8,7 +8,7 @@
 #include "interface/icon.h"
 
 struct Good {
-  Item* item = nullptr;  // one of the three
+  Item* item = nullptr;  // exactly one of these three is set
   Equip* equip = nullptr;
   Spell* spell = nullptr;
   int count = 1;
@@ -23,5 +23,5 @@ struct Good {
 using Goods = std::vector<Good>;
 
 Goods readGoods(const std::vector<data::Piece>& words);
-// Of the chest "33.chest1".
+// What a chest holds; "33.chest1" is chest 1 of screen 33.
 const Goods& contentsOf(const std::string& chest);

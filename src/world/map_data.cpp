@@ -14,7 +14,7 @@
 
 namespace MapData {
 
-// The order is that of areaNo: it only ever grows at the end.
+// Saves hold the index (areaNo): add new areas at the end only.
 const std::vector<Area>& areas() {
   static const std::vector<Area> all{{"town1", "GREENWOOD", "NOSTALGIA", nullptr, nullptr},
                                      {"ashwood", "ASHWOOD", "WESHDOOR_CONCERT", "enterashwood", nullptr},
@@ -36,7 +36,7 @@ void initMapVars() {
       if (thing.kind == "ped" && !thing.says("empty")) FieldState::switchData[thing.whole(0)] = true;
 }
 
-// A disk that has filled up is told of once, while there is time to make room.
+// Tells the player when an autosave fails, once until one succeeds again: the disk may be full.
 static void tellUnlessSaved(bool saved) {
   static bool told = false;
   if (!saved && !told && Game::maps) Game::maps->menu.playScene({{"save.failed"}});
@@ -67,14 +67,14 @@ void init(int, Maps& maps) {
   for (int point : screen.warps)
     if (point >= 0 && point < 12) FieldState::warpData[std::size_t(point)] = true;
   if (screen.cave) FieldState::inCave = *screen.cave;
-  Global::battleState = screen.catGods;  // elsewhere the cats are strangers
+  Global::battleState = screen.catGods;  // every other screen resets the phase of the last battle
   if (!screen.arena.empty()) {
     Global::battleMode = screen.arena != "none";
     Global::battleSummit = screen.arena == "summit";
   }
   setArea(screen, maps);
   auto& [event, other] = screen.musicAfter;
-  // The last request counts: a screen may have a tune of its own.
+  // A screen's own tune replaces the one that setArea() has asked for.
   if (!event.empty() && Events::happened(event)) BGM::play(BGM::track(other));
   else if (!screen.music.empty()) BGM::play(BGM::track(screen.music));
   if (!screen.medal.empty()) Medals::unlock(screen.medal);
@@ -84,7 +84,8 @@ void init(int, Maps& maps) {
   if (!screen.joins.empty()) maps.menu.updatePlayerBars();
 }
 
-// Those that play as one comes in. Scenes with one number are alternatives: the first that may marks it.
+// Plays the scenes that start on entering. Scenes with the same number are alternatives: the first whose gate opens
+// marks that number as seen.
 void initScenes(Maps& maps) {
   if (!Debug::showCutscenes) return;
   for (auto& scene : maps.screen->scenes) {

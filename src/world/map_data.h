@@ -17,17 +17,17 @@ inline int areaNo = 0;    // as saves hold it, 1 to 11
 struct Area {
   const char *name, *banner;
   const char* music;
-  const char *medal, *once;  // won on entering, once that has happened
+  const char *medal, *once;  // won on entering, if this event has happened (null: always)
 };
 // By areaNo - 1.
 const std::vector<Area>& areas();
 
-void initMapVars();  // what lies on pedestals as a new game begins
+void initMapVars();  // puts the items on the pedestals, for a new game
 void init(int screen, Maps& maps);
 void initScenes(Maps& maps);
 void autosave();
 
-// Of a foe of the present screen.
+// The battle with a foe of this screen: its waves, background and music, and whether the foe returns afterwards.
 const std::vector<battles::Wave>& battleOf(const MapScreen& screen, int number);
 int backgroundOf(const MapScreen& screen, int number);
 std::string musicOf(const MapScreen& screen, int number);

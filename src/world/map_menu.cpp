@@ -68,8 +68,8 @@ class Frame : public Clip {
   void draw(Canvas& canvas) const override { kit::drawFrame(canvas); }
 };
 
-// Whoever comes from above stands at the very edge: his head looks out over the frame. It grows dark with the field
-// below a page, and panels that reach up there hide him.
+// Draws the hero's head over the frame when he stands in the upper rows, where the field's window would cut it off. An
+// open page darkens the head like the field; panels that reach that far up hide it.
 class Head : public Clip {
  public:
   Head(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
@@ -100,8 +100,8 @@ class Head : public Clip {
   const MapText& story;
 };
 
-// What would be good to do now. It stands beside the strip, where it covers nothing, and a hand shows the button that
-// it speaks of.
+// A tip on what to do next. It stands beside the strip, where it covers nothing, and a hand points at the button that
+// it is about.
 class FieldTip : public Clip {
  public:
   FieldTip(const MapMenu& menu, std::string words, const Clip& button)
@@ -130,7 +130,7 @@ class FieldTip : public Clip {
   stage::TextStyle style = kit::body();
 };
 
-// The name of the land that one has come to, on a ribbon over the frame. It waits until there is room.
+// The name of the area that the hero has entered, on a ribbon over the frame. It waits until nothing covers the top.
 class Banner : public Clip {
  public:
   Banner(std::string place, const MapText& story) : Clip("areaLabel"), place(std::move(place)), story(story) {
@@ -187,7 +187,7 @@ class Curtain : public Clip {
     canvas.push(Matrix::at(at.x, at.y, size, size));
     canvas.picture(eye);
     canvas.pop();
-    // The picture ends somewhere: beyond it, all is dark.
+    // Fill the canvas beyond the picture's edges.
     const stage::Colour dark = stage::rgb(0x12122a);
     canvas.fill({0, 0, 1000, at.y - reach + 1}, dark),
         canvas.fill({0, at.y + reach - 1, 1000, 560 - at.y - reach + 1}, dark);
@@ -220,7 +220,7 @@ MapMenu::MapMenu() : Clip("mapMenu") {
   view->window = {0, 0, 700, 400};
   maps = &view->make<Maps>(*this);
   strip = &make<Strip>([this](const std::string& page) {
-    if (isTalking() && maps->busy) return textbox->attention();  // a scene wants to be seen
+    if (isTalking() && maps->busy) return textbox->attention();  // no page opens during a scene
     if (isTalking()) maps->clearText(true);
     openMenu(page);
   });
@@ -302,7 +302,7 @@ void MapMenu::clearMenus() {
 
 void MapMenu::closeMenus() {
   if ((currentMenu.empty() && !treasurebox) || SaveMenu::busy) return;
-  stage::settle();  // nobody wants to walk there
+  stage::settle();  // a double click that closes a page must not also walk the hero
   currentMenu.clear();
   clearMenus();
   maps->highlight();

@@ -19,31 +19,31 @@ struct NPC;
 
 class MapMenu : public stage::Clip {
  public:
-  // Puts a new one on the stage. Where it begins can still be told before its first tick (loading, a battle's end).
+  // Puts a new one on the stage. The start position (Game::tempSave) can still be set before its first tick.
   static MapMenu& enter();
   MapMenu();
   void script() override;
   void teardown();
-  void quit(bool leave);  // to the title, or not after all
+  void quit(bool leave);  // to the title if `leave`, else back to the field
   static void quitFromGameOver();
 
   Maps* maps = nullptr;
 
   // ---- pages
-  // Whoever owns one adds it by its name: items skills stats equips forge players medals minimap goals save options
-  // quit, and "shop", which counters open. It is built into an empty clip whenever it opens, and removed when it
+  // Each page is registered under its name: items skills stats equips forge players medals minimap goals save options
+  // quit, and "shop", which counters open. It is built into an empty clip each time it opens, and removed when it
   // closes.
   //   MapMenu::page("forge", [](MapMenu& menu, stage::Clip& page) { ... });
   static void page(const std::string& name, std::function<void(MapMenu&, stage::Clip&)> build);
   std::string currentMenu;
-  std::string shop, keeper;                // what the open one sells, "ITEM_SHOP_1", and who stands behind its counter
-  bool openMenu(const std::string& name);  // false if that closed it
+  std::string shop, keeper;                // the open shop's wares ("ITEM_SHOP_1"), and who stands behind its counter
+  bool openMenu(const std::string& name);  // false if the page was open: this closes it
   void clearMenus();                       // hides them all, but remembers which was open
   void closeMenus();
   bool shows(const std::string& name) const { return currentMenu == name; }
   void showShop(const std::string& wares, const std::string& keeper = {});
-  stage::Clip* openPage() const;  // as it was built; null if there is none
-  // What pages remember as long as this menu lives.
+  stage::Clip* openPage() const;  // the panel that the page has built; null if none is open
+  // Choices that pages remember from one opening to the next.
   Player* prevPlayer = nullptr;
   bool bonusSkill = false;
   int prevSkillpage = 1, previousChoice = 0, bpage = 0;
@@ -54,7 +54,7 @@ class MapMenu : public stage::Clip {
   // ---- talk, one page after the other
   void showText(const std::string& key, int emotion = 0);
   void talkTo(NPC& npc);
-  // Holds the hero until it is over. One that is due while another is on waits for its turn.
+  // Keeps the hero from moving until it is over. A scene that is asked for during another one follows it.
   void playScene(const std::vector<Page>& pages);
   void sayBunny();
   bool isTalking() const;
@@ -62,14 +62,14 @@ class MapMenu : public stage::Clip {
   void dropPages();
   void moreText();
 
-  // ---- rewards: what is gained; what was wanted and what is gained for it; what is wanted, and how much of it is
-  // there
+  // ---- rewards: GAIN shows what the party gets, EXCHANGE also what it paid, WANTED what somebody wants and how much
+  // of it is there
   enum Treasure { GAIN = 1, EXCHANGE, WANTED };
   void showTreasure(const Goods& goods, Treasure mode = GAIN, const Goods& paid = {});
   bool showsTreasure() const;
   void hideTreasure();
 
-  // ---- tips; whether each has begun and is done is saved
+  // ---- tips; both lists are saved
   static inline std::vector<bool> tipStartFlag = std::vector<bool>(8), tipCompleteFlag = std::vector<bool>(8);
   void startTips();
   void showTipBubbles();

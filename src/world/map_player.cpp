@@ -130,7 +130,8 @@ void MapPlayer::done() {
   if (!Options::keyboard && !busy && walked && maps.tileAt(cell) == SIGN_SPOT) face(UP);
 }
 
-// On the way from the last cell to this one. The last frame of a step is the first of the next one while he goes on.
+// Places the hero between his last cell and this one. While he keeps walking, the last frame of a step is the first of
+// the next.
 void MapPlayer::place() {
   double left = frame() >= STEP && frame() < STEPPED ? 1 - (frame() - STEP + 1) / 6.0 : 0;
   Cell back = stepTo(facing);
@@ -152,7 +153,7 @@ void MapPlayer::updatePosition() {
   }
   if (++SaveData::stepsWalked >= 10000) Medals::unlock("marathon");
   if (Debug::showCutscenes) {
-    auto things = maps.objectData;  // an arrival may change them
+    auto things = maps.objectData;  // a copy, since arrive() may change the list
     for (auto& link : things)
       if (MapThing* thing = link.get(); thing && thing->cell == cell) thing->arrive(*this);
   }
@@ -173,8 +174,8 @@ void MapPlayer::setCave() {
 
 // ---------------------------------------------------------------- acting
 
-// What he faces comes before what he stands on: whoever attacks a foe from the place of a sign wants to fight, not to
-// read.
+// A thing that the hero faces comes before one on his own cell: from the cell of a sign he attacks a foe instead of
+// reading.
 void MapPlayer::interact() {
   auto things = maps.objectData;
   const bool acts = !maps.interact.empty();

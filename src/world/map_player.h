@@ -18,7 +18,7 @@ class MapPlayer : public stage::Clip {
   bool busy = false;  // in a step or a gesture
   std::string facing = RIGHT;
 
-  void skin();  // takes the leader's looks; again when leader or clothes change
+  void skin();  // takes the leader's looks; call it again when leader or clothes change
 
   // Whatever is to be done next: a held key, the next cell of a path, the edge of the screen, something to act on.
   void move();
@@ -36,7 +36,7 @@ class MapPlayer : public stage::Clip {
 
   void script() override;
   void draw(stage::Canvas& canvas) const override;
-  stage::Point middle() const;  // where the light falls
+  stage::Point middle() const;  // the centre of his light on dark screens
 
  private:
   enum Frames {
@@ -55,7 +55,7 @@ class MapPlayer : public stage::Clip {
   void place();
   void showBubble();
   std::array<anim::Figure, 4> views;
-  int strides = 0;  // for the other leg
+  int strides = 0;  // counts steps, since the legs alternate
   bool bubble = false, shownBubble = false;
   int burning = 0;
 };

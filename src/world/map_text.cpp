@@ -21,7 +21,7 @@
 #include "world/npcs.h"
 
 namespace {
-constexpr double LOW = -107, HIGH = -342, BESIDE_PICTURE = -7;  // its height in the menu
+constexpr double LOW = -107, HIGH = -342, BESIDE_PICTURE = -7;  // y of the box in the menu
 constexpr stage::Box BOX{113, -35, 640, 125};
 }  // namespace
 
@@ -33,10 +33,12 @@ MapText::MapText(MapMenu& menu) : Clip("textbox"), menu(menu) {
 
 void MapText::show(const std::string& key, int emotion) {
   visible = true;
-  // Who talks low on the field would stand behind it. Scenes are about what one sees further up.
+  // The box moves up if it would cover the hero or what he faces. In scenes it stays down, since they show what is
+  // further up.
   const MapPlayer* hero = menu.maps->player.get();
   y = picture ? BESIDE_PICTURE : !inScene && hero && std::max(hero->cell.y, hero->facedCell().y) > 6 ? HIGH : LOW;
-  // In a scene a press anywhere on the field goes on; else it walks away.
+  // In a scene a press anywhere on the field turns the page. Otherwise only one on the box does, since the field walks
+  // the hero.
   hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
   words = hasText(key) ? text(key) : text("word.missingText");
   faced = emotion > 0, whole = false;
@@ -59,7 +61,7 @@ void MapText::show(const std::string& key, int emotion) {
 void MapText::scene(const std::vector<Page>& all) {
   if (all.empty()) return;
   if (inScene) return waiting.push_back(all);
-  if (!menu.currentMenu.empty()) menu.closeMenus();  // it wants to be seen
+  if (!menu.currentMenu.empty()) menu.closeMenus();  // a page would hide the scene
   inScene = true;
   ++menu.maps->busy;
   NpcData = nullptr;
@@ -69,7 +71,7 @@ void MapText::scene(const std::vector<Page>& all) {
 
 void MapText::nextPage() {
   const Page& now = pages[page];
-  // One that isn't painted yet leaves the view of the field.
+  // A page whose picture isn't painted yet shows the field.
   picture = stage::hasContent("figures/pictures/" + std::to_string(now.picture) + ".svg") ? now.picture : 0;
   show(now.text, now.emotion);
   more = ++page < pages.size();
@@ -81,7 +83,7 @@ void MapText::talk(NPC& npc) {
   NpcTalk();
 }
 
-// Whoever has an errand says one page of it each time: asks, reminds, thanks, and is glad from then on.
+// People with an errand say one page per talk: the request, a reminder, thanks, and from then on the last page.
 void MapText::NpcTalk() {
   NPC& npc = *NpcData;
   pages = npc.dialogue;
@@ -126,7 +128,7 @@ void MapText::moreText() {
   page = 0;
   NpcData = nullptr;
   visible = false;
-  if (Events::happened("CATGOD_DEFEATED")) {  // it begins the ending, and that has been told
+  if (Events::happened("CATGOD_DEFEATED")) {  // the ending has been read: clear the event that starts it
     Events::happen("CATGOD_DEFEATED", 0);
     MapData::autosave();
   }
@@ -150,7 +152,7 @@ void MapText::draw(stage::Canvas& canvas) const {
     canvas.picture(anim::storyPicture(picture));
     canvas.pop();
     canvas.pop();
-    canvas.fill({83, 7, 700, 93}, stage::rgb(0x34366c));  // party and buttons would peep out beside it
+    canvas.fill({83, 7, 700, 93}, stage::rgb(0x34366c));  // covers the strip below the picture
   }
   // It opens with a little swing.
   const double age = double(stage::ticks() - since), grown = std::min(1.0, 0.9 + age / 40);

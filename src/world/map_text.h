@@ -19,10 +19,10 @@ class MapText : public stage::Clip {
   void scene(const std::vector<Page>& all);
   void talk(NPC& npc);
   void moreText();
-  void attention();  // it shakes: whoever pressed something else is to look here
+  void attention();  // shakes the box if the player opens a page during a scene
 
   bool more = false;           // another page follows
-  bool fillsTop() const;       // with a picture, or the box itself
+  bool fillsTop() const;       // whether a picture or the box itself covers the top of the field
   std::string words, speaker;  // what is said, and by whom
   void draw(stage::Canvas& canvas) const override;
 
@@ -37,7 +37,7 @@ class MapText : public stage::Clip {
   std::deque<std::vector<Page>> waiting;
 
   anim::Figure portrait;
-  bool faced = false, whole = false;  // whether one sees who speaks, and all of him
+  bool faced = false, whole = false;  // the speaker is shown; as a whole figure instead of a head
   int picture = 0;
   long since = 0;
   long shaken = -100;

@@ -92,7 +92,7 @@ std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan) {
 Creature::Creature(Maps& maps, const MapScreen::Thing& plan, anim::Figure figure)
     : MapThing(maps, plan), figure(std::move(figure)) {}
 
-// Round, since between hat and arms one sees what is behind.
+// An ellipse, since in the corners of its box one sees what is behind the figure.
 bool Creature::covers(stage::Point at) const {
   if (!figure || (at.y > -CELL_HEIGHT && std::abs(at.x) > 0.8 * CELL_WIDTH)) return false;
   const stage::Box all = figure.box();

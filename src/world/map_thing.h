@@ -1,8 +1,8 @@
-// Everything that stands on the map: chests, blocks, people, foes. A thing has a cell, says there what the hero may do,
-// and answers when he acts on it. Each kind is a class of its own in a file named after it.
+// Everything that stands on the map: chests, blocks, people, foes. A thing marks its cell in the grid, and answers when
+// the hero acts on it. things.h has all kinds.
 //
-// Things are placed as their screen is built. What becomes of them for good stands in FieldState, nothing else of them
-// outlasts the visit. Whoever moves or falls keeps the field busy meanwhile: one added, one taken off, on every road.
+// Things are built with their screen. What must outlast the visit is in FieldState. A thing that moves or falls adds
+// one to Maps::busy, and must take it off again in every case.
 #pragma once
 #include <memory>
 
@@ -13,7 +13,7 @@ class Maps;
 class MapPlayer;
 struct Item;
 
-// What a cell holds, and so who may enter it.
+// What a cell holds; it decides whether the hero may enter.
 enum Tile : int {
   FREE = 0,
   WALL = 1,
@@ -56,27 +56,27 @@ class MapThing : public stage::Clip {
   Cell cell;
   int state = 0;  // 0 ready, 1 used
 
-  // Writes its cell into the grid, and takes up its state.
+  // Marks its cell in the grid, and restores its state from FieldState.
   virtual void place() {}
   // The hero stands beside it, faces it and acts.
   virtual void use(MapPlayer&) {}
-  // It is read or talked to, from beside it or from its own cell.
+  // Whether it can be read or talked to: if `faced`, from beside it, else from its own cell.
   virtual bool speaks(bool faced) const { return (void)faced, false; }
   virtual void talk(MapPlayer&) {}
-  // He has arrived on its cell.
+  // The hero has stepped on its cell.
   virtual void arrive(MapPlayer&) {}
-  // Its condition holds, or no longer.
+  // Called when switches, torches or blocks have changed, with whether its condition holds now.
   virtual void obey(bool holds) { (void)holds; }
 
   void draw(stage::Canvas& canvas) const override;
-  // Whether one sees it at this point, told from its foot: whoever presses there means it.
+  // Whether the thing is drawn at this point, relative to its foot: a press there selects it.
   virtual bool covers(stage::Point at) const { return picture && picture.box().contains(at); }
 
  protected:
   void show(const std::string& name);  // a picture of the theme
-  void stand();                        // on its cell
+  void stand();                        // moves it to its cell
   void tile(Tile what);
-  // The hero lacks something: it appears in a bubble for a while.
+  // Shows in a bubble what the hero lacks.
   void wish(const Item* item);
   stage::Picture picture;
 };

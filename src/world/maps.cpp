@@ -92,7 +92,7 @@ bool usable(int tile) {
   return std::find(std::begin(codes), std::end(codes), tile) != std::end(codes);
 }
 
-// Only the right boots walk on it.
+// Whether the hero lacks the boots for this tile.
 bool needsBoots(int tile) {
   return (tile == LILY && !Items::leafyboots->quantity) || (tile == LAVA && !Items::thermalboots->quantity) ||
          (tile == CLOUD && !Items::wingedboots->quantity);
@@ -105,7 +105,7 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
   onPress = [this] { select(); };
   make<Waves>(*this);
   things = &make<Clip>("things");
-  // Whoever stands in front of the cave isn't under its roof.
+  // The roof is sorted among the things, so that it doesn't hide the hero in front of the cave.
   rockRoof = &things->make<Overhead>([this](Canvas& canvas) {
     if (!art || roof <= 0) return;
     canvas.push({1, 0, 0, 1, 0, -rockRoof->y}, {float(roof)});
@@ -116,7 +116,7 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
     if (art) art->crowns.draw(canvas);
     if (!screen) return;
     const Theme& theme = Theme::find(screen->theme);
-    canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // it stays while the screens slide
+    canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // the light stays where it is while the screens slide
     if (isDark() && player) {
       const stage::Point at = player->middle();
       canvas.picture(art::night(theme), {1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)},
@@ -136,7 +136,7 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
   fader = &make<ScreenFader>(*this);
 }
 
-// The field starts in its first tick, when whoever made it has told where.
+// Starts the field in its first tick, so that its maker can set the position before.
 void Maps::script() {
   if (player) return;
   if (MainMenu::loadFile == 0 && Game::tempSave.empty()) newGame();
@@ -228,17 +228,17 @@ int Maps::worldAt(const std::string& side) const {
 
 bool Maps::leads(const std::string& side) const { return screen && (worldAt(side) || inMaze()); }
 
-// Through the jungle's maze, for whoever can read the way.
+// The way through the jungle's maze. Its last step leads out only with the blue scroll.
 static const std::string MAZE[] = {UP, LEFT, UP, RIGHT, RIGHT};
 bool Maps::leadsOut(const std::string& side) const {
   return side == DOWN || (lostn == 4 && side == MAZE[4] && Items::bluescroll->quantity);
 }
 
-// In the middle of a slide, or behind the curtain of a warp.
+// Called in the middle of a slide, or while a warp has closed the curtain.
 void Maps::nextMap() {
   if (!warpTarget) leftArt = art;
   takeDown();
-  player->visible = true;  // a cat may have taken him
+  player->visible = true;  // a warp has hidden him
   if (inMaze() && !warpTarget && moveMap != DOWN) {
     if (leadsOut(moveMap)) ++mapX;
     lostn = lostn < 5 && moveMap == MAZE[lostn] ? lostn + 1 : 0;
@@ -267,7 +267,7 @@ void Maps::nextMap() {
   warpID = -1;
 }
 
-// Its neighbours are painted while the hero looks round here.
+// Paints the neighbouring screens on worker threads while the hero is on this one.
 void Maps::prepareNeighbours() {
   ahead.clear();
   rims.clear();
@@ -300,7 +300,7 @@ void Maps::slideBeside(const std::string& side) {
   if (side.empty()) return;
   find("cursor")->visible = find("cursor2")->visible = false;
   if (leftArt) besideArt = std::exchange(leftArt, nullptr);
-  else if (inMaze() && !leadsOut(side)) besideArt = art;  // it looks the same whichever way one goes
+  else if (inMaze() && !leadsOut(side)) besideArt = art;  // a wrong turn leads to the same screen again
   else if (auto* there = Screens::find(worldAt(side))) besideArt = ScreenArt::of(*there);
 }
 
@@ -309,7 +309,7 @@ constexpr int junctionScreen = 119;
 struct WarpPoint {
   Cell hero, place;
 };
-// Where each cat leads from the junction. There, its partner sits above the cell on which one lands.
+// Where each cat of the junction leads: the cell below its partner there, and that screen's place.
 constexpr WarpPoint points[] = {{{8, 3}, {1, 6}},  {{6, 3}, {4, 5}},  {{2, 3}, {7, 5}},  {{6, 2}, {6, 9}},
                                 {{3, 8}, {2, 9}},  {{5, 7}, {10, 5}}, {{7, 8}, {0, 2}},  {{9, 5}, {5, 2}},
                                 {{11, 6}, {9, 3}}, {{5, 5}, {8, 0}},  {{8, 7}, {12, 6}}, {{5, 6}, {12, 1}}};
@@ -478,7 +478,7 @@ void Maps::findPath(Cell to, bool reuse) {
       Node& node = nodes[std::size_t(best)];
       node.done = true;
       if (node.distance == 999) break;
-      // One may leave a wall only if it has risen under the hero himself.
+      // No path leads through walls, but the hero may leave one that has risen under him.
       if (grid[std::size_t(best)] == WALL && best != start) continue;
       for (auto& side : sides) {
         Cell next = Cell::at(best) + stepTo(side);
@@ -502,8 +502,8 @@ void Maps::halt() {
   if (player && player->cell.inside()) moveMap.clear();  // else he is on the way to the next screen
 }
 
-// A press means what one sees there, from front to back: pictures are taller than the cells on which they stand. Where
-// nothing is that could be used, it means the cell.
+// The cell that a press at this point selects: that of the frontmost usable thing drawn there, since pictures are
+// taller than their cells; else the cell below the point.
 Cell Maps::meant(stage::Point at) const {
   const Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
   if (!cell.inside()) return cell;
@@ -512,17 +512,17 @@ Cell Maps::meant(stage::Point at) const {
     if (!thing || !thing->visible || !thing->covers({at.x - thing->x, at.y - thing->y})) continue;
     const int tile = tileAt(thing->cell);
     const Cell before = thing->cell + stepTo(DOWN);
-    if (tile == PERSON && tileAt(before) == COUNTER) return before;  // shops are kept over the counter
+    if (tile == PERSON && tileAt(before) == COUNTER) return before;  // a shopkeeper stands for the counter
     if (usable(tile) || tile == SIGN_SPOT) return thing->cell;
   }
-  // Something can be seen or read at the foot of this wall: it is a house's door.
+  // A wall above a scene or a sign is the door of a house: select the cell in front of it.
   const Cell before = cell + stepTo(DOWN);
   const bool isDoor = screen->blocks(cell) && tileAt(cell) == WALL && before.inside() &&
                       (tileAt(before) == SCENE_SPOT || tileAt(before) == SIGN_SPOT);
   return isDoor ? before : cell;
 }
 
-// The side on which one leaves from a cell at the edge. Each corner belongs to one side.
+// The side by which the hero leaves the screen from a cell; empty for inner cells. Each corner belongs to one side.
 static std::string exitAt(Cell cell) {
   return cell.y == ROWS - 1 && cell.x > 0      ? DOWN
          : cell.y == 0 && cell.x < COLUMNS - 1 ? UP
@@ -531,14 +531,14 @@ static std::string exitAt(Cell cell) {
                                                : "";
 }
 
-// A press walks to that cell, or beside what stands there and acts on it.
+// A press walks the hero to that cell, or beside the thing on it to act on that.
 void Maps::select() {
   keyIsDown.clear();
   if (!player || busy || Options::keyboard || (player->busy && path.empty()) || !player->cell.inside()) return;
   stage::Point at = fromCanvas(stage::pointer());
   Cell cell = meant(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
-  if (menu.isTalking() && speaker && speaker->cell == cell) return clearText();  // he goes on, and doesn't begin anew
+  if (menu.isTalking() && speaker && speaker->cell == cell) return clearText();  // next page; don't begin anew
   moveMap = exitAt(cell);
   menu.closeMenus();
   interact.clear();
@@ -567,9 +567,9 @@ void Maps::select() {
       find("cursor")->visible = false;
     } else if (tileAt(cell) == SIGN_SPOT && !menu.isTalking()) {
       player->face(UP);
-      return player->interact();  // the sign once more, which he hides
+      return player->interact();  // reads the sign on whose cell he stands
     }
-    return clearText();  // but the page turns
+    return clearText();  // nowhere to go: the press only turns the page
   }
   if (menu.isTalking()) clearText(true);
   find("cursor")->visible = false;  // until the pointer moves again: it would hide the hero
@@ -610,7 +610,7 @@ bool Maps::pointsAt(Cell cell) const {
 
 // ---------------------------------------------------------------- looks
 
-// Whoever stands lower on the screen stands in front.
+// Draws those further down on the screen in front.
 void Maps::sortByFeet() {
   auto& all = things->children();
   for (int i = 1; i < int(all.size()); ++i) {

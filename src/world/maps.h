@@ -19,17 +19,17 @@ class Maps : public stage::Clip, public FieldState {
  public:
   explicit Maps(MapMenu& menu);
   ~Maps() override { teardown(); }
-  void script() override;  // its first frame starts the field
+  void script() override;  // its first call starts the field
   void teardown();
 
   MapMenu& menu;
   stage::Link<MapPlayer> player;
   stage::Link<ScreenFader> fader;
 
-  // Activities that hold the player's hands: each adds one as it starts and takes one off as it ends.
+  // The number of activities that block the player's input. Each adds one as it starts and takes one off as it ends.
   int busy = 0;
 
-  int mapX = 1, mapY = 6;  // where in the world
+  int mapX = 1, mapY = 6;  // column and row of the screen in the world
   int pX = -1, pY = -1;    // the hero's cell as the field starts; -1: where a new game begins
   std::string moveMap;     // the edge that he is about to cross
   std::string interact;    // the side on which he is about to act
@@ -43,57 +43,57 @@ class Maps : public stage::Clip, public FieldState {
   void addTile(Tile code, Cell cell) {
     if (cell.inside()) grid[std::size_t(cell.index())] = code;
   }
-  // May he go from one cell to its neighbour on that side?
+  // Whether the hero may go from a cell to its neighbour on that side.
   bool tryNode(Cell from, const std::string& side) const;
-  static bool open(const Tiles& grid, Cell from, const std::string& side);  // both lie on it
+  static bool open(const Tiles& grid, Cell from, const std::string& side);  // both cells must be inside
 
   // ---- what stands there
   std::vector<stage::Link<MapThing>> objectData;
   std::vector<stage::Link<stage::Clip>> critters;
-  stage::Link<MapThing> speaker;     // who, or which board, has last been read
-  std::vector<Cell> blockPuzzle;     // goals
+  stage::Link<MapThing> speaker;     // the person or sign that was last read
+  std::vector<Cell> blockPuzzle;     // goals for the blocks
   int darkLevel = 0, lightness = 0;  // torches, and how many burn
   bool isDark() const { return screen && screen->darkness && lightness < darkLevel; }
   bool holds(const Condition& condition) const;
-  void turnSwitch();     // somebody has turned one
+  void turnSwitch();     // a switch or pedestal has changed
   void checkSwitches();  // doors, spikes and hidden chests obey their conditions
   void checkBlocks(bool endsBusy = true);
   void addLight();
   void updateNPCs();
-  bool frozen() const { return blockData.count(screenNo()); }  // the blocks of a solved screen
+  bool frozen() const { return blockData.count(screenNo()); }  // the blocks stay once the screen is solved
 
   // ---- going on
   void nextMap();
-  bool leads(const std::string& side) const;  // the world goes on there
+  bool leads(const std::string& side) const;  // whether there is a screen on that side
   void startBattle(bool now = false);
   void warp();
-  const MapScreen* whereTo(int cat) const;  // it would take one there
+  const MapScreen* whereTo(int cat) const;  // the screen to which this warp cat leads
   int warpID = -1;
 
   // ---- input
   static inline std::set<std::string> keyIsDown;
   void handleKeys();
   void clearText(bool advance = false);
-  Cell meant(stage::Point at) const;  // by whoever points there
+  Cell meant(stage::Point at) const;  // the cell that a press at this point selects
   void select();                      // a press on the field
   void highlight();                   // the pointer over a cell
-  bool pointsAt(Cell cell) const;     // he does, or the hero faces it
+  bool pointsAt(Cell cell) const;     // the pointer is on it; with the keyboard, the hero faces it
   std::vector<int> path;              // cells to walk, the next one last
   void findPath(Cell to, bool reuse = false);
-  void halt();  // he ends his step, and forgets where he wanted to go
+  void halt();  // the hero ends his step and forgets his path
   bool isPath = false;
 
-  void addGrid();  // the option has changed
+  void addGrid();  // shows or removes the grid, as Options::mapGrid says
   void roofTo(double alpha);
   double roofAlpha() const { return roof; }
 
-  // While the screens slide: the one beside this one, and on which side it lies.
+  // While two screens slide: draws the neighbour on this side, too; "" ends that.
   void slideBeside(const std::string& side);
   void draw(stage::Canvas& canvas) const override;
 
   // Sorted by their feet: things, people and the hero.
   stage::Link<stage::Clip> things;
-  stage::Clip* rockRoof = nullptr;  // among them
+  stage::Clip* rockRoof = nullptr;  // roof of a cave, sorted among `things`
 
  private:
   void build();
@@ -105,7 +105,7 @@ class Maps : public stage::Clip, public FieldState {
 
   std::shared_ptr<const ScreenArt> art, besideArt;
   std::shared_ptr<const ScreenArt> leftArt;  // the screen that was left in the middle of this slide
-  // Neighbours, painted on worker threads, and what surrounds them.
+  // The neighbouring screens and their rims, painted ahead on worker threads.
   std::vector<std::shared_ptr<const ScreenArt>> ahead;
   std::vector<std::shared_ptr<const Painting>> rims;
   std::string besideSide;
@@ -122,8 +122,8 @@ class Maps : public stage::Clip, public FieldState {
   bool space = true;  // the action key was released since it last acted
   int secondTimer = 0;
   bool inMaze() const { return mapX == 0 && mapY == 0; }
-  int lostn = 0;  // steps on the right way through it
+  int lostn = 0;  // correct steps in a row through the maze
   bool leadsOut(const std::string& side) const;
   double roof = 1;
-  static inline double drawnScale = 1;  // neighbours are painted for the size at which the last screen was seen
+  static inline double drawnScale = 1;  // of the last frame; neighbours are painted at this scale
 };

@@ -1,4 +1,4 @@
-// What belongs to riddles: doors and spikes, levers, pedestals, torches.
+// The parts of puzzles: doors and spikes, levers, pedestals, torches.
 #include "anim/icon_art.h"
 #include "data/items.h"
 #include "stage/sound.h"
@@ -26,7 +26,7 @@ void Barrier::place() { tile(WALL); }
 
 void Barrier::obey(bool holds) {
   if (holds == (state == 1)) return;
-  // One that is still moving turns round when it has arrived.
+  // While it moves it can't turn round: script() calls this again on arrival.
   if (playing) return;
   go(holds ? OPENS : CLOSES);
 }
@@ -100,7 +100,7 @@ Pedestal::Pedestal(Maps& maps, const MapScreen::Thing& plan)
 void Pedestal::place() {
   state = Maps::on(id);
   show("ped");
-  // One that gives but doesn't take is only a stone once it is empty.
+  // A pedestal that only gives is a mere wall once it is empty.
   tile(!state && takeOnly ? WALL : PEDESTAL);
 }
 
@@ -117,7 +117,7 @@ void Pedestal::use(MapPlayer& hero) {
   maps.turnSwitch();
 }
 
-// What lies on it stands in the cell behind.
+// The item on it is drawn over the cell behind.
 bool Pedestal::covers(stage::Point at) const {
   constexpr stage::Box goods{-17, -61, 34, 34};
   return MapThing::covers(at) || (state && item && goods.contains(at));

@@ -11,24 +11,24 @@
 
 struct NPC : Quest {
   std::string key;
-  data::Piece line;             // where townsfolk.txt tells of him
-  std::vector<Page> dialogue;   // before
+  data::Piece line;             // the person's line in townsfolk.txt, for messages about mistakes
+  std::vector<Page> dialogue;   // before the event
   std::vector<Page> dialogue2;  // after the event; for an errand: reminder, thanks, afterwards
   std::string event;
   Goods rewards;
-  bool flag2 = false;  // the errand has been told; `flag` falls once it, or the gift, is done
+  bool flag2 = false;  // the errand has been told; `flag` is cleared once it is done, or the gift is given
 
   Goods wanted() const;
-  bool happened() const;  // its event
+  bool happened() const;  // whether `event` has happened
   std::string sign();     // over the head: "!" has something to give, "..." still wants something
-  // Whether everything wanted is there; takes it then.
+  // Whether the party has everything that is wanted. `take` removes it.
   bool checkQuest(bool take = true);
   void init() { flag = true, flag2 = false; }
 };
 
 namespace NPCs {
 
-// In the order in which saves count them.
+// Saves hold them by index: never change the order in townsfolk.txt.
 extern std::deque<NPC> ALL_NPCS;
 extern std::vector<NPC*> questList;
 NPC* find(std::string_view key);  // logged if unknown

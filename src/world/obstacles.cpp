@@ -23,7 +23,7 @@ Obstacle::Obstacle(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, pl
   show(plan.kind);
   if (plan.kind == "rock") cleared = Theme::find(maps.screen->theme).picture("rock-open");
   if (plan.kind == "ladder") {
-    // It lies the way one walks over it.
+    // A ladder lies in the direction in which the hero crosses it.
     auto open = [&](Cell beside) {
       char there = maps.screen->at(cell + beside);
       return there != ' ' && std::string_view("#RTb~AHDWCBPSGMfx").find(there) == std::string_view::npos;
@@ -57,7 +57,7 @@ void Obstacle::clear() {
   picture = cleared;
   (*kind.done)[maps.screenNo()][number] = Maps::DONE;
   tile(FREE);
-  if (kind.tile == LADDER || kind.tile == ROCK) y = cell.y * CELL_HEIGHT + 2;  // it lies on the ground
+  if (kind.tile == LADDER || kind.tile == ROCK) y = cell.y * CELL_HEIGHT + 2;  // sorted behind the hero
 }
 
 void Obstacle::use(MapPlayer& hero) {

@@ -77,12 +77,12 @@ class ScreenPainter {
     }
   }
   Layer ground, crowns, roofs;
-  Layer sky;              // the shape of what lies below, where the land ends
-  std::size_t skyIs = 0;  // how much of the ground has been painted then
+  Layer sky;              // the shape of the open sky, on screens above an abyss
+  std::size_t skyIs = 0;  // the number of marks in `ground` that lie below it
   std::vector<ScreenArt::Standing> living;
 
  private:
-  // The border cells go on outside the screen.
+  // What the layout shows at this cell. Outside the screen its border cells are repeated.
   char at(Cell c) const {
     c = {std::clamp(c.x, 0, COLUMNS - 1), std::clamp(c.y, 0, ROWS - 1)};
     char shown = screen.at(c);
@@ -107,7 +107,7 @@ class ScreenPainter {
     }
     return true;
   }
-  // Must this cell stay in sight: a way, a person, something to use?
+  // Whether this cell must stay visible: a path, a person, something to use.
   bool seen(Cell c) const { return c.y >= 0 && c.y < ROWS && !in(at(c), BACKDROP); }
   Region region(std::string_view chars, int seed) const {
     Cells cells;
@@ -226,7 +226,7 @@ class ScreenPainter {
     if (!of.number("abyss")) return;
     skyIs = ground.size();
     sky.push_back({pool.path({2, 1, 1, 1}), "#fff", {}});
-    for (Cell c : pool.edges({0, -1})) picture(of.name("cliff") + "-face1", c.x * W, c.y * H);  // it is seen to end
+    for (Cell c : pool.edges({0, -1})) picture(of.name("cliff") + "-face1", c.x * W, c.y * H);  // the land's south face
   }
 
   void pushSpaces() {
@@ -279,7 +279,7 @@ class ScreenPainter {
     put(spots);
     prints();
   }
-  // The last ones look the way the others went.
+  // The paw prints of the trail, each turned towards the next one.
   void prints() {
     std::string side = RIGHT;
     for (std::size_t i = 0; i < screen.trail.size(); ++i) {
@@ -431,7 +431,7 @@ class ScreenPainter {
   }
 
   // Trees, bushes, boulders, signs, landmarks. Tall ones only where nothing north of them must be seen.
-  // behind: those north of rocks and houses, which are painted over them.
+  // `behind`: only those north of rocks and houses, which are painted over them.
   void stands(bool behind) {
     std::vector<Spot> out;
     for (int y = -1; y <= ROWS; ++y)
@@ -451,7 +451,7 @@ class ScreenPainter {
         if (c == 'T') {
           auto keep = [&](int i) { return at({i, y}) != 'T' || at({i, y - 1}) != 'T'; };
           bool west = keep(x - 1), east = keep(x + 1);
-          // Not in rank and file, and its crown off all that is no thicket.
+          // Shifts trees out of line, but keeps their crowns off open cells beside them.
           if (west != east) px += draw(2, 12) * (west - east);
           else if (!west) px += draw(-5, 5) + std::abs(y % 2) * 18;
           py = y * H + FOOT + (low ? draw(1, 3) : draw(-5, 2));
@@ -538,7 +538,7 @@ void Painting::draw(stage::Canvas& canvas) const {
   if (auto painted = ready(canvas)) canvas.image(painted);
 }
 
-// The ground where it isn't sky, and all that stands or hangs over the sky.
+// The ground without its sky, but with everything that is drawn over the sky.
 static std::shared_ptr<const stage::Bitmap> landAlone(const ScreenPainter& of, const Theme& theme, double scale) {
   if (of.sky.empty()) return paint({}, theme, scale, FIELD);
   auto land = std::make_shared<stage::Bitmap>(*paint(of.ground, theme, scale, FIELD));
@@ -554,7 +554,7 @@ static std::shared_ptr<const stage::Bitmap> landAlone(const ScreenPainter& of, c
   return land;
 }
 
-// Where everything lies is worked out by whoever first paints a layer, for all of them.
+// The layout is worked out once for all layers, by the first thread that paints one.
 struct ScreenArt::Layout : std::enable_shared_from_this<Layout> {
   explicit Layout(const MapScreen& screen) : screen(screen) {}
   Painting layer(Layer ScreenPainter::*which) {

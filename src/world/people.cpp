@@ -1,4 +1,4 @@
-// Townsfolk, their counters, and what can be read or happens where one steps.
+// Townsfolk, shop counters, signs, and cells that start a scene.
 #include <algorithm>
 
 #include "battle/player.h"
@@ -45,7 +45,7 @@ void Townsperson::draw(stage::Canvas& canvas) const {
 void ShopCounter::use(MapPlayer& hero) {
   maps.interact.clear();
   hero.gesture();
-  // Whoever stands nearest behind it; some counters are two cells long.
+  // The person nearest behind the counter keeps the shop; some counters are two cells long.
   const MapScreen::Thing* keeper = nullptr;
   auto far = [&](const MapScreen::Thing& one) { return std::abs(one.cell.x - cell.x); };
   for (auto& one : maps.screen->things)
@@ -54,7 +54,8 @@ void ShopCounter::use(MapPlayer& hero) {
   maps.menu.showShop(std::string(plan.word(0)), keeper ? std::string(keeper->word(0)) : "");
 }
 
-// A board stands behind the cell where it is read. Where a landmark does, it is the whole of that, without its shine.
+// Works out where a press selects the sign: the board stands in the cell behind the one where it is read. A landmark
+// counts by its cells, since its picture may include a glow.
 Sign::Sign(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), face(plan.says("face")) {
   const Cell there = face ? cell : cell + stepTo(UP);
   const auto landmark = maps.screen->landmarks.find(maps.screen->at(there));

@@ -1,4 +1,4 @@
-// Cells of one kind. Their outline, moved in or out, gives soft shapes without a grid to be seen.
+// A set of cells, and its outline as a soft shape that doesn't show the grid.
 #pragma once
 #include <set>
 #include <string>
@@ -19,7 +19,7 @@ class Region {
   explicit Region(Cells cells, int seed = 1);
   // As an SVG path.
   std::string path(const Outline& how = {}) const;
-  // Whether the point lies in it, with so much room on all sides.
+  // Whether the point lies in it, with `margin` on all sides.
   bool holds(double x, double y, double margin = 0) const;
   // Cells whose neighbour on that side doesn't belong to it, row by row.
   std::vector<Cell> edges(Cell side) const;

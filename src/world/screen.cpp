@@ -102,7 +102,7 @@ int at(Cell place) {
 
 void put(int frame, const std::string& text) {
   static std::deque<std::string> texts;
-  stage::finishDrawing();  // painters may still look at what goes
+  stage::finishDrawing();  // worker threads may still be painting the old ones
   tests.add(MapScreen(frame, texts.emplace_back(text), "a test"));
 }
 void clear() {

@@ -17,7 +17,7 @@
 struct Condition {
   struct Term {
     enum Kind { lit, solved, on, off, either } kind;
-    int first = 0, second = 0;  // switches
+    int first = 0, second = 0;  // numbers of switches
   };
   std::vector<Term> terms;
   bool given = false;
@@ -37,7 +37,7 @@ struct MapScreen {
   std::string name, area, theme, music;
   bool border = false;                             // leaves the area as it was
   std::pair<std::string, std::string> musicAfter;  // event, tune
-  std::vector<int> warps;                          // points that open here
+  std::vector<int> warps;                          // warp points that open here
   std::string joins, medal;
   std::optional<bool> cave;
   std::string arena;     // whose rules begin or end here: "mountain", "summit", "none"
@@ -46,10 +46,10 @@ struct MapScreen {
   std::vector<data::Piece> ways;  // "left: 90 row 6 behind hammer", for people; the layout is what counts
   std::array<std::string, ROWS> rows;
   data::Piece firstRow;
-  // For whoever finds a mistake in it.
+  // A row with its place in the file, for messages about mistakes.
   data::Piece row(int y) const { return {rows[std::size_t(y)], firstRow.file, firstRow.line + y}; }
   std::map<char, std::string> landmarks;
-  std::vector<Cell> trail;     // glittering prints, each on its way to the next
+  std::vector<Cell> trail;     // cells with glittering paw prints, in walking order
   std::map<int, Cell> asleep;  // where a foe lies once he is beaten for good
   struct Roof {
     Cell from, to;
@@ -79,7 +79,7 @@ struct MapScreen {
   struct Scene {
     int id = 0;
     std::string dialogue;
-    std::vector<Cell> cells;  // none: on entering
+    std::vector<Cell> cells;  // empty: the scene starts on entering
     Gate gate;
     data::Piece line;
   };
@@ -106,7 +106,7 @@ struct MapScreen {
   MapScreen(int frame, std::string_view text, std::string_view file);
 };
 
-// Where something stands that fills these cells: in their middle, at the lowest row's foot.
+// The foot of a picture that fills these cells: in their middle, in the lowest row.
 stage::Point footOf(const std::vector<Cell>& cells);
 
 namespace Screens {
@@ -115,7 +115,7 @@ const MapScreen* find(int frame);
 // Which screen lies at this place of the world; 0: none.
 int at(Cell place);
 const std::map<int, MapScreen>& all();
-// Tests lay screens of their own, instead of those of the game until clear().
+// For tests: the game has only the screens that were put, until clear().
 void put(int frame, const std::string& text);
 void clear();
 

@@ -7,7 +7,7 @@
 ScreenFader::ScreenFader(Maps& maps) : Clip("fader"), maps(maps) {
   frames = 86;
   label("fadeIn", 2), label("fadeOut", 14), label("fadeOut2", 26);
-  // Its first appearance counts the hold that "fadeIn" takes off; a warp has been counted by the cat.
+  // Frame 7 takes one off `busy`: when the field starts, it is added here; in a warp, the cat has added it.
   at(1, [this] {
     ++this->maps.busy;
     go("fadeIn");
@@ -31,7 +31,7 @@ ScreenFader::ScreenFader(Maps& maps) : Clip("fader"), maps(maps) {
   slide(39, RIGHT), slide(51, LEFT), slide(63, UP), slide(75, DOWN);
 }
 
-// 150 pixels out, faster and faster, and 150 in with the new screen.
+// The old screen slides out by 150 pixels, faster and faster, then the new one in by another 150.
 void ScreenFader::slide(int first, const std::string& side) {
   label(side, first);
   const Cell out = stepTo(opposite(side));

@@ -16,7 +16,7 @@ using data::Piece;
 
 namespace {
 
-// Cuts a line into its words, and takes what follows "when" out of them.
+// Takes "when" and all that follows it out of the words, as a condition.
 Condition conditionIn(std::vector<Piece>& words) {
   Condition condition;
   auto when = std::find_if(words.begin(), words.end(), [](const Piece& word) { return word == "when"; });
@@ -90,7 +90,7 @@ int backgroundNumber(const Piece& name) {
   return 1;
 }
 
-// On the mountain of the arenas, levels are added to the party's.
+// The waves of a battle. On the mountain, levels are added to the party's, so they may be 0 or less.
 std::vector<battles::Wave> wavesOf(const Piece& text, bool mountain) {
   std::vector<battles::Wave> waves;
   for (const Piece& part : text.split('|')) {

@@ -49,7 +49,7 @@ Splash::Splash() : Clip("splash") {
 
 void Splash::rest() {
   x = 433, y = -225;
-  if (frame() >= REFUSED) go(1, false);  // it was about what is gone now
+  if (frame() >= REFUSED) go(1, false);  // its page is closed: the reason is gone
 }
 
 void Splash::refuse(const std::string& words) {
@@ -91,7 +91,7 @@ void Splash::draw(stage::Canvas& canvas) const {
   canvas.pop();
 }
 
-// A bubble that shakes its head.
+// A bubble with the reason; it shakes at first.
 void Splash::drawRefusal(stage::Canvas& canvas, double at) const {
   const auto style = reason();
   const stage::Box size = stage::measureText(why, style);

@@ -7,13 +7,13 @@
 class Splash : public stage::Clip {
  public:
   Splash();
-  // Back to where it stands unless somebody moves it.
+  // Back to its usual place.
   void rest();
-  // A press that can't do what it wants: a bubble tells why, where it was made.
+  // Says in a bubble at the pointer why a press can't do what it should.
   void refuse(const std::string& why);
   void draw(stage::Canvas& canvas) const override;
 
  private:
-  void drawRefusal(stage::Canvas& canvas, double at) const;  // 0 to 1
+  void drawRefusal(stage::Canvas& canvas, double at) const;  // `at`: progress, 0 to 1
   std::string why;
 };

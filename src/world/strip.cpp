@@ -24,7 +24,7 @@ class StripGround : public Clip {
  public:
   StripGround() {
     hitBox = {0, 400, 700, 100};
-    onPress = [] {};  // what lies below doesn't hear it
+    onPress = [] {};  // presses don't reach what lies below
   }
   void draw(Canvas& canvas) const override { kit::draw(canvas, "strip", 0, 400); }
 };

@@ -9,6 +9,6 @@ class Strip : public stage::Clip {
  public:
   // `open` gets the name of the page whose button is pressed.
   explicit Strip(const std::function<void(const std::string& page)>& open);
-  void refresh();                       // the party has changed
-  void light(const std::string& page);  // the button of the open one; "": of none
+  void refresh();                       // call it when the party has changed
+  void light(const std::string& page);  // lights the button of the open page; "": none
 };

@@ -1,4 +1,4 @@
-// All kinds of things on the map. Each .cpp file holds what a player would look for under its name.
+// All kinds of things on the map, by the .cpp file that holds them.
 #pragma once
 #include "anim/figure.h"
 #include "world/goods.h"
@@ -10,13 +10,13 @@ struct NPC;
 class Creature : public MapThing {  // people, animals and foes
  public:
   Creature(Maps& maps, const MapScreen::Thing& plan, anim::Figure figure = {});
-  // Beside the feet the ground begins, however far the arms reach.
+  // Beside the feet a press means the ground, however far the arms reach.
   bool covers(stage::Point at) const override;
 
  protected:
   void drawFigure(stage::Canvas& canvas, double start, const anim::Pose& pose = {}) const;
   anim::Figure figure;
-  double size = 0.54;  // beside its drawing
+  double size = 0.54;  // scale of its drawing
 };
 
 // ---- blocks.cpp
@@ -155,7 +155,7 @@ class WarpCat : public Creature {
 // ---- map_foe.cpp
 class MapFoe : public Creature {
  public:
-  // How a kind looks on the map, and how large it is: great ones shrink until one sees what is behind them.
+  // The figure of a foe on the map, and its scale: large ones shrink so that one sees what is behind them.
   static anim::Figure look(std::string_view kind);
   static double sizeOf(const anim::Figure& figure);
   MapFoe(Maps& maps, const MapScreen::Thing& plan);
@@ -167,7 +167,7 @@ class MapFoe : public Creature {
  private:
   void fight(MapPlayer& hero);
   const bool unseen;
-  bool asleep = false;  // beaten for good, he lies beside the way and is in nobody's
+  bool asleep = false;  // beaten for good: lies where `asleep` of the screen says
   int start = 0;
 };
 
@@ -206,7 +206,7 @@ class Sign : public MapThing {
   bool covers(stage::Point at) const override { return board.contains(at); }
 
  private:
-  const bool face;  // the thing itself is looked at, from beside it
+  const bool face;  // it is read from beside it, by facing it
   stage::Box board;
 };
 

@@ -18,7 +18,7 @@ TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods
   const double needs = stage::measureText(caption, kit::heading(14)).width + 56;
   hitBox.width = std::clamp(needs, hitBox.width, 392.0);
   double x = 16;
-  Spells::heroActs = true;  // numbers of the own level
+  Spells::heroActs = true;  // skills are explained with the party's own levels
   auto add = [&](const Good& good, bool wanted, bool enabled) {
     Icon::text = wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label();
     GUI::createIcon(*this, good.thing(), {}, {.enabled = enabled, .mode = good.mode(), .x = x, .y = 30});
@@ -40,7 +40,7 @@ TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods
     stage::playSound("press");
     remove();
   };
-  onPress = [] {};  // the field doesn't hear it
+  onPress = [] {};  // presses don't reach the field
 }
 
 void TreasureBox::draw(Canvas& canvas) const {

@@ -32,7 +32,7 @@ void drawSteam(stage::Canvas& canvas, const MapScreen& screen, const ScreenArt& 
     }
 }
 
-// One after the other, as if somebody had just gone there.
+// The cells of the trail glint one after the other.
 void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vector<Cell>& trail) {
   constexpr long beat = 13, length = 26;
   const long now = stage::ticks() % (long(trail.size()) * beat + 120);
@@ -69,7 +69,7 @@ void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
   }
 }
 
-// Prints shine in the dark, but not on whoever steps on them.
+// The trail's prints shine in the dark, but fade near the hero.
 void drawShine(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, stage::Point hero) {
   for (auto* side : {"paws-left", "paws-right", "paws-up", "paws-down"})
     for (auto& at : art.places(side))
@@ -77,7 +77,7 @@ void drawShine(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, 
                      {float(std::clamp((std::hypot(at.x - hero.x, at.y - hero.y) - 60) / 90, 0.0, 0.6))});
 }
 
-// `roofs`: those that one stands under.
+// `roofs`: those that are open because the hero is inside.
 void drawDrift(stage::Canvas& canvas, const Theme& theme, const std::vector<MapScreen::Roof>& roofs, double now) {
   const auto& pictures = theme.names("drifts");
   if (pictures.empty()) return;
@@ -97,7 +97,7 @@ void drawDrift(stage::Canvas& canvas, const Theme& theme, const std::vector<MapS
   }
 }
 
-// Far below the land.
+// Clouds that drift below the land.
 void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, double now) {
   const auto& kinds = theme.names("clouds");
   const auto land = kinds.empty() ? nullptr : art.land.ready(canvas);
@@ -114,7 +114,7 @@ void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art,
 void drawWater(stage::Canvas& canvas, const Theme& theme, const MapScreen& screen) {
   const auto& ripples = theme.names("ripples");
   auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };
-  const bool boils = known("bubble"), open = !boils && !known("ripple1");  // the sky lies below
+  const bool boils = known("bubble"), open = !boils && !known("ripple1");  // above an abyss `~` is the sky
   const stage::Picture picture = theme.picture(boils ? "bubble" : "ripple1");
   constexpr long beat = 57;
   for (int i = 0; i < COLUMNS * ROWS; ++i) {
@@ -124,7 +124,7 @@ void drawWater(stage::Canvas& canvas, const Theme& theme, const MapScreen& scree
       canvas.picture(theme.picture("goal"), stage::Matrix::at(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT),
                      {float(0.25 + 0.25 * std::sin(double(stage::ticks()) / 9 + i))}, stage::Blend::add);
     if (shown != '~' || open) continue;
-    // Each time at another place, and only in some of the cells.
+    // The place changes each time, and only some cells show one.
     const long now = stage::ticks() + i * 37;
     const auto draw = std::uint32_t(now / beat * 2654435761u + std::uint32_t(i) * 40503u) >> 8;
     if (draw % 5 > 1) continue;

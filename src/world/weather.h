@@ -1,4 +1,4 @@
-// What moves in the air of a screen. Only looks: it knows nothing but the time.
+// What moves in the air and on the ground of a screen. Purely visual: nothing else depends on it.
 #pragma once
 #include "stage/clip.h"
 
@@ -15,11 +15,11 @@ class Weather : public stage::Clip {
   const Maps& maps;
 };
 
-// Three sparks that rise from a fire here.
+// Three sparks that rise from a fire at this place.
 void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y);
 
-// Small waves on water, bubbles on what is hot or foul, clouds below land that floats, swings and fans, sparks over
-// camp fires, smoke over chimneys, the pulse of marks for blocks. All of it lies behind whoever walks here.
+// Small waves on water, bubbles on lava and sewage, clouds below floating land, swings and fans, sparks over camp
+// fires, smoke over chimneys, the pulse of goals for blocks. All of it is drawn behind people and things.
 class Waves : public stage::Clip {
  public:
   explicit Waves(const Maps& maps) : Clip("waves"), maps(maps) { touchable = false; }

@@ -44,7 +44,7 @@ class Head : public stage::Clip {
   }
 };
 
-// What was there before, and in front of it what has come in. Both are frames: 1 is empty, 101 full.
+// The experience from before or, drawn after it, what was gained. Frame 1 is empty, 101 full.
 class ExpBar : public stage::Clip {
  public:
   ExpBar(std::string name, bool gain) : Clip(std::move(name)), gain(gain) {
@@ -86,7 +86,7 @@ class LevelUp : public stage::Clip {
   }
 };
 
-// One to four.
+// The rating: one to four stars, by frame.
 class Stars : public stage::Clip {
  public:
   Stars() : Clip("stars") {
@@ -108,7 +108,7 @@ class Stars : public stage::Clip {
   }
 };
 
-// Slides the panel in, counts, and shows the way out.
+// The panel's timeline: it slides in, counts up, and then shows its button.
 class AwardFader : public stage::Clip {
  public:
   explicit AwardFader(AwardDisplay& panel) : Clip("fader"), panel(panel) {
@@ -128,7 +128,7 @@ class AwardFader : public stage::Clip {
       panel.visible = true;
     }
     if (now == 4) BGM::play(BGM::VICTORY);
-    // The beaten foes' bars make room.
+    // Moves the foes' bars down, out of the way.
     if (stage::Clip* bars = panel.parent()->find("foeBars"); now <= 24) bars->y += 1.2 * now;
     if (now >= 4 && now <= 24) panel.x += (home - panel.x) / 3;
     if (now == 25) panel.x = home;
@@ -194,7 +194,7 @@ AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
   fader = &make<AwardFader>(*this);
 }
 
-// A press anywhere goes on.
+// From now on a press anywhere works like the button.
 void AwardDisplay::listen() {
   const stage::Point corner = fromCanvas({0, 0});
   hitBox = {corner.x, corner.y, stage::canvasWidth, stage::canvasHeight};
@@ -211,7 +211,7 @@ void AwardDisplay::init() {
   for (int i = 0; i < 4; ++i) level[i] = heroAt(i) ? int(heroAt(i)->level) : 0;
   a = Rewards::pay();
   for (int i = 0; i < 4; ++i) addExp(i, 0);
-  write(1);  // as large as the whole sums fit
+  write(1);  // the whole sums, to find the text size at which they fit
   for (kit::Label* box : {expBox, goldBox, apBox})
     if (double width = stage::measureText(box->text, box->style).width; width > totalWide - 8) {
       box->style.size *= (totalWide - 8) / width;
@@ -254,7 +254,7 @@ void AwardDisplay::addExp(int i, double part) {
   slot.expBar->visible = slot.gainBar->visible = hero != nullptr;
   if (!hero) return;
   const auto [before, after] = a[i];
-  if (after == 0) {  // asleep, and learnt nothing
+  if (after == 0) {  // the hero has fallen and earned nothing
     slot.icon->tint.alpha = 0.55f;
     slot.expBar->go(std::clamp(hero->getExpPercent(), 1, 100), false);
     slot.gainBar->visible = false;

@@ -1,5 +1,5 @@
-// What a victory has brought. It is handed out at once; the panel slides in, counts it up and shows who has come
-// further, and its button leaves the battle.
+// The panel that shows the rewards of a victory. They are paid at once; it slides in, counts them up, and has the
+// button that leaves the battle.
 #pragma once
 #include <array>
 #include <string>
@@ -29,7 +29,7 @@ class AwardDisplay : public stage::Clip {
   stage::Clip *stars, *fader;
   double k = 0;
   Rewards::Progress a{};
-  std::array<int, 4> level{};  // before
+  std::array<int, 4> level{};  // as shown: the old one until its bar is full
   double high = 0, homeX = 0;
   int drops = 0;
 };

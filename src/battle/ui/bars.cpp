@@ -61,9 +61,9 @@ namespace {
 constexpr double heroesWide = 263;
 constexpr double heroRows[] = {17, 47, 76, 106};  // their middles
 constexpr double toSp = 25, toEdge = 15;          // from the last hero to the summon points, and on to the lower edge
-constexpr double overhead = 5;                    // that the heads may rise over the upper one
+constexpr double overhead = 5;                    // room for the heads above the upper edge
 
-// How a row shines that the pointer aims at.
+// Lights the row of a combatant that the pointer aims at.
 void drawAim(Canvas& canvas, const stage::Box& row) { canvas.fill(row, stage::rgb(0xffc23c, 0.7), 6); }
 
 bool aimedAt(const Target* one) { return one && Battle::menu && Battle::menu->aimsAt(*one); }
@@ -86,7 +86,7 @@ class Head : public stage::Clip {
   }
 };
 
-// The place of a hero among the bars: pressed, it shows his numbers.
+// A hero's row: a press opens his statistics.
 class StatsButton : public stage::Clip {
  public:
   StatsButton(int slot, double y) : Clip("stats" + std::to_string(slot)) {
@@ -101,7 +101,7 @@ class StatsButton : public stage::Clip {
   }
 };
 
-// Long numbers grow smaller: a bar has to be seen behind them.
+// Makes long numbers smaller, so that the bar behind them stays visible.
 void fit(kit::Label& label, double room) {
   const double middle = label.y + label.style.size * 0.65;
   label.style = kit::number(13);
@@ -150,7 +150,7 @@ PlayerBars::PlayerBars() : Clip("playerBars") {
               &head,
               &section,
               &button};
-    if (i == 3)  // who waits stands back
+    if (i == 3)  // the standby hero is dimmed
       for (stage::Clip* part : {(stage::Clip*)slot.hpBar, (stage::Clip*)slot.mpBar, (stage::Clip*)slot.limitBar,
                                 (stage::Clip*)slot.hpBox, (stage::Clip*)slot.mpBox, slot.icon})
         part->tint.alpha = 0.68f;
@@ -203,7 +203,7 @@ void PlayerBars::draw(Canvas& canvas) const {
   for (int i = 0; i < int(Battle::players.size()); ++i)
     if (aimedAt(Battle::players[i])) drawAim(canvas, {8, heroRows[i] - 14, heroesWide - 16, 28});
   for (int i = 0; i < 4; ++i) {
-    if (!slots[i].ready) continue;  // a full gauge calls
+    if (!slots[i].ready) continue;  // full limit gauges glow
     const double glow = 0.35 + 0.3 * std::sin(double(stage::ticks()) / 6 + i);
     canvas.fill({212, heroRows[i] - 8, 45, 16}, stage::rgb(0xffd667, std::round(glow * 12) / 12), 8);
   }
@@ -220,7 +220,7 @@ constexpr double foesWide = 145, foesHigh = 122, switchesTop = 89;
 FoeBars::FoeBars() : Clip("foeBars") {
   x = home;
   y = 374;
-  frames = 2;  // and round again
+  frames = 2;  // so that script() runs in every tick
   for (int i = 0; i < 5; ++i) {
     foeBar.push_back(&make<Gauge>("foeBar" + std::to_string(i), "foe", 108, 8));
     foeBar.back()->x = 25;
@@ -242,7 +242,7 @@ void FoeBars::updateFoes() {
     else if (i < Battle::foes.size() && Battle::foes[i])
       foeBar[i]->show(std::min(101, Battle::foes[i]->getHpPercent()));
   }
-  // Down to the switches, however many there are.
+  // The lowest bar is always just above the switches.
   const auto shown =
       std::count_if(foeBar.begin(), foeBar.end(), [](auto* bar) { return bar->frame() != Gauge::hidden; });
   const double apart = shown == 5 ? 11 : 13.5, first = switchesTop - apart * double(shown);
@@ -255,7 +255,7 @@ void FoeBars::updateFoes() {
 void FoeBars::giveWay(double listEnds) {
   goal = std::max(home, listEnds + 3);
   const double edge = stage::canvasWidth - stage::areaX;
-  if (goal + foesWide > edge) goal = edge + 10;  // half of it would tell nothing
+  if (goal + foesWide > edge) goal = edge + 10;  // it doesn't fit beside the list: leave the screen completely
 }
 
 void FoeBars::script() { x = std::abs(goal - x) < 1 ? goal : x + (goal - x) / 3; }

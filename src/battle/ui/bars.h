@@ -1,5 +1,5 @@
-// What is left of everybody: the heroes' bars with the party's summon points, and the foes' bars below the number of
-// the wave, with four switches. Both panels are as high as there is somebody to show.
+// The two panels with bars: the heroes' with the party's summon points, and the foes' with the number of the wave and
+// four switches. Their height follows the number of combatants.
 #pragma once
 #include <string>
 #include <vector>
@@ -9,8 +9,7 @@
 
 class Player;
 
-// A bar whose frame is what it shows: frame 1 empty, 101 full, 106 not there. It runs after its value, and what was
-// just lost stays to be seen for a moment.
+// A bar that shows its frame: 1 is empty, 101 full, 106 hidden. It glides to a new value and shows a loss for a moment.
 class Gauge : public stage::Clip {
  public:
   static constexpr int hidden = 106;
@@ -21,7 +20,7 @@ class Gauge : public stage::Clip {
  private:
   double seen() const;
   std::string kind;
-  double from = 0;  // where it was when it last changed, and when that was
+  double from = 0;  // the frame shown when the value last changed, and the tick of that
   long since = -1000;
 };
 
@@ -51,7 +50,7 @@ class FoeBars : public stage::Clip {
   FoeBars();
   void updateFoes();
   void updateWave();
-  // Lists that reach further than to here, on the menu, push it aside.
+  // Moves it aside for a list that reaches to this x of the menu.
   void giveWay(double listEnds);
   void script() override;
   void draw(stage::Canvas& canvas) const override;

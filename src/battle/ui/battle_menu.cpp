@@ -116,7 +116,7 @@ void BattleMenu::moveCursor() {
   const stage::Point there = fromCanvas(stage::pointer());
   cursor->x = there.x - 12;
   cursor->y = there.y - 6;
-  cursor->tint.alpha = commandMenu->goesBack() ? 0 : 1;  // it would hide the word
+  cursor->tint.alpha = commandMenu->goesBack() ? 0 : 1;  // the icon would hide the button's caption
 }
 
 void BattleMenu::emptyCursor() {
@@ -163,7 +163,7 @@ void BattleMenu::selectSkill(Battle::Selected command) {
   else showCrosshairs(command.target());
   commandMenu->why = command.target() == Target::DEAD_ALLY && crosshairs.empty() ? text("battle.nobodyAsleep") : "";
   cursor->toTop();
-  stage::settle();  // a double click neither takes the command back nor hits whoever stood behind the list
+  stage::settle();  // a double click doesn't also press what lies under the list
 }
 
 void BattleMenu::selectTarget(Target* target) {
@@ -197,7 +197,7 @@ void BattleMenu::selectTarget(Target* target) {
   } else if (currentMenu == "equip") {
     if (hero->graphic) hero->graphic->animate("equip");
   } else if (spell) {
-    // Costs are read when the skill is already in use, at its user's level.
+    // After useSkill(), which sets the user: costs are read at his level.
     hero->useSkill(spell);
     int cost = whole(spell->getStats().MP);
     if (currentMenu == "summon") {
@@ -238,7 +238,7 @@ void BattleMenu::cancelSelection() {
   openRecentMenu();
 }
 
-// Each step looks after its own panel.
+// Goes one step back, whatever is open.
 void BattleMenu::onRightClick() {
   hideStats();
   const bool commands = commandMenu->visible && commandMenu->page() == CommandMenu::COMMANDS;
@@ -253,7 +253,7 @@ void BattleMenu::onRightClick() {
   if (speaking()) nextText();
 }
 
-// The newest first; what costs nothing isn't worth a place, but for plain attacks.
+// Keeps the six latest skills, newest first. Free ones are left out, except for the plain attack.
 void BattleMenu::addToRecent(Spell* spell) {
   Player* hero = Battle::currentPlayer;
   bool plainAttack = !hero->skillsLimit.empty() && spell == hero->skillsLimit[0];

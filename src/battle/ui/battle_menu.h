@@ -1,9 +1,9 @@
-// What a player commands with in battle: the turn of a hero from the first button to the chosen target.
+// The battle menu: a hero's turn from the first button to the chosen target.
 //
 // startTurn shows the command menu and the hero's recent skills; a command opens a list (lists.cpp), an icon of it
 // becomes the selected skill, and a press on a crosshair gives the command. The right button goes one step back.
 //
-// The rest of the battle's screen hangs here, too: see displays.cpp.
+// The other displays of the battle belong to this clip, too: see displays.cpp.
 #pragma once
 #include <array>
 #include <string>
@@ -55,11 +55,11 @@ class BattleMenu : public stage::Clip {
   void removeFlair();
   void acceptEquips();
 
-  // The marks over whom a command can reach.
+  // The crosshairs over possible targets.
   void showCrosshairs(Target::Kind kind);
   void showSwapCrosshairs();
   void removeCrosshairs();
-  bool aimsAt(const Target& one) const;  // the pointer, over a mark that reaches it
+  bool aimsAt(const Target& one) const;  // whether the pointer is on a crosshair that reaches it
   // The bubbles over foes that were scanned.
   void showInfoBubbles();
   void hideInfoBubbles();
@@ -73,8 +73,8 @@ class BattleMenu : public stage::Clip {
   void updatePlayerBars();
   void updateFoeBars();
   void updateWave();
-  void showStats(int slot);  // 1 to 3 who fights, 4 who stands by
-  void hideStats();          // whenever something else is to be seen
+  void showStats(int slot);  // 1 to 3: the fighting heroes, 4: the standby one
+  void hideStats();          // before anything else is shown
   void showFoeStats(Foe& foe);
   void hideFoeStats();
   void transition(const std::string& label);  // "fadeout", "gameover"

@@ -51,8 +51,8 @@ CommandMenu::CommandMenu() : Popup("commandMenu") {
   }
   call = &make<stage::Clip>("limit");
   call->hitBox = {left, 161, width, 36};
-  call->onPress = commands[0]->onPress;  // there they wait
-  // All in the size at which the longest word fits.
+  call->onPress = commands[0]->onPress;  // opens the attack list, which holds the limit breaks
+  // All captions get the text size at which the longest one fits.
   double size = 14;
   for (kit::Button* button : commands) {
     const double room = width - 38, wide = stage::measureText(button->caption, {.size = 14}).width;

@@ -1,5 +1,4 @@
-// The acting hero's seven commands, each at the height of the list that it opens; or, while a target is awaited, the
-// way back.
+// The acting hero's seven commands or, while he chooses a target, the cancel button.
 #pragma once
 #include <string>
 #include <vector>
@@ -17,15 +16,15 @@ class CommandMenu : public Popup {
   enum Page { COMMANDS = 1, CANCEL = 2 };
   void show(Page page);
   Page page() const { return shown; }
-  // Whose commands they are: his head, his weapon, and whether his limit gauge calls.
+  // Shows the hero's head and weapon, and "LIMIT" if his gauge is full.
   void show(const Player& hero);
-  bool goesBack() const;  // the pointer is there
-  std::string why;        // beside the way back, if there is nobody to choose
+  bool goesBack() const;  // the pointer is on the cancel button
+  std::string why;        // shown beside the cancel button if there is no possible target
   // Lights the button of the open list.
   void light(const std::string& menu);
   void draw(stage::Canvas& canvas) const override;
 
-  // Where the button of a list has its middle.
+  // The y of the middle of this list's button.
   static double heightOf(const std::string& menu);
 
  private:

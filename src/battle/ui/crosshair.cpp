@@ -9,7 +9,7 @@
 #include "interface/panels.h"
 
 namespace {
-// The marks are drawn for their smallest size on the stage, which is 1.2.
+// Cancels the scale of 1.2 that marks for a single target have.
 constexpr double drawn = 1 / 1.2;
 }  // namespace
 

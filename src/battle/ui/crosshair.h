@@ -1,4 +1,4 @@
-// The marks that are pressed to name a target, or to let another hero act first.
+// The marks that the player presses to choose a target, or to let another hero act first.
 #pragma once
 #include <vector>
 
@@ -14,7 +14,7 @@ class Crosshair : public stage::Clip {
   explicit Crosshair(std::vector<Target*> group);
   Target* const target;
   bool reaches(const Target& one) const;
-  // Answers wherever somebody of the group stands, too.
+  // Enlarges the touchable area until it covers the whole group.
   void surround();
   enum Looks { FIRST = 1, OUT = 2, OVER = 3, PRESSED = 4 };
   void draw(stage::Canvas& canvas) const override;

@@ -135,14 +135,14 @@ std::shared_ptr<const stage::Bitmap> paint(const Look& look, double scale) {
     widest = std::max(wide, stage::measureText(look.caption, style).width);
     kit::write(all, 0, -high / 2 - small * 0.75, look.caption, style);
   }
-  // No larger than its ink, since it is stretched in every tick.
+  // Cropped closely, since it is scaled in every tick.
   const double edge = line + 4, up = look.size * 0.62 + edge + (look.caption.empty() ? 0 : small),
                down = look.size * 0.5 + edge;
   const double side = widest / 2 + edge, mark = look.mark.empty() ? 0 : look.size * 1.45;
   return stage::compose(all, {left - side - mark, -up, 2 * side + mark, up + down});
 }
 
-// How a number moves, by the ticks that it has lived.
+// Where and how large a number is drawn at an age in ticks.
 struct Motion {
   double x = 0, y = 0, wide = 1, tall = 1, alpha = 1;
 };
@@ -152,7 +152,7 @@ double between(double from, double to, double part) {
   return from + (to - from) * part * part * (3 - 2 * part);
 }
 
-// Leaps up to one side, lands, bounces once, and fades.
+// Numbers leap up to one side, land, bounce once, and fade.
 Motion leap(double age, double life, double side, double up) {
   Motion now;
   const double jump = 15, bounce = 10;
@@ -170,7 +170,7 @@ Motion leap(double age, double life, double side, double up) {
   return now;
 }
 
-// Rises and stays to be read.
+// Words rise, stay, and fade.
 Motion rise(double age, double life) {
   Motion now;
   now.y = 10 - between(0, 10, age / 10) - age * 0.1;
@@ -209,7 +209,7 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
     if (other->counts() != made.counts() && other->age() < 10) (made.counts() ? *other : made).late = 12;
     if (made.changes() && other->changes() && other->age() < 3) together.push_back(other);
   }
-  // Three words and more at once are shown as a row of signs, as they will stand over the head.
+  // Three or more words at once become a row of signs, like those in the status display.
   if (together.size() > 2) {
     for (std::size_t i = 0; i < together.size(); ++i) {
       DamageNumber& one = *together[i];
@@ -226,7 +226,7 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
   made.seen = made.moved;
 }
 
-// The nearest place that nothing holds. In a crowd it rather hides its neighbours' numbers than its own.
+// Moves it to the nearest free place; if there is none, over the numbers of other combatants rather than its own.
 void DamageNumber::findPlace() {
   std::vector<const DamageNumber*> others;
   for (auto& child : Battle::stage->children())
@@ -253,7 +253,7 @@ void DamageNumber::findPlace() {
     }
 }
 
-// This one is the newest, or the column has no room where it is.
+// Stacks all numbers over this combatant, the newest at the bottom, and lets the oldest go if there are too many.
 void DamageNumber::standInColumn() {
   std::vector<DamageNumber*> column;  // from below
   bool alone = true;
@@ -299,10 +299,10 @@ void DamageNumber::displayBuff(Stats::Id stat, bool up, Target& over) {
   displayDamage(BUFF + Buff::index(stat) + (up ? 0 : 7), 0, over);
 }
 
-// Numbers live short, words long enough to be read.
+// Styles up to DEATH play frames 1 to 70, without 23 to 29; the others play frames 71 to 121.
 void DamageNumber::script() {
   if (leaving && ++leaving > fade) return remove();
-  // Whatever has come up since doesn't hide it.
+  // Moves away if a speech box or a medal notice has come up over it.
   if (over && columns == 0 && top() < highest() - 1) counts() ? standInColumn() : findPlace();
   seen.x += (moved.x - seen.x) / 3, seen.y += (moved.y - seen.y) / 3;
   switch (frame()) {
@@ -320,7 +320,7 @@ void DamageNumber::script() {
   }
 }
 
-// In ticks; the track of numbers leaps over some frames.
+// In ticks. Numbers jump from frame 23 to 30.
 double DamageNumber::age() const { return frame() > 70 ? frame() - 71 : frame() >= 30 ? frame() - 8 : frame() - 1; }
 
 void DamageNumber::draw(Canvas& canvas) const {

@@ -1,6 +1,5 @@
-// The numbers and words that leap from a combatant: damage, healing, misses, statuses and stat changes. They come, show
-// themselves and go by themselves. Many numbers over one head stand in a column: each new one pushes the others up, and
-// the oldest away.
+// The numbers and words over a combatant: damage, healing, misses, statuses and stat changes. They remove themselves.
+// Many numbers over one head stand in a column: each new one pushes the others up, and the oldest away.
 #pragma once
 #include <utility>
 
@@ -43,19 +42,19 @@ class DamageNumber : public stage::Clip {
 
  private:
   const Target* over = nullptr;
-  stage::Point moved, seen;  // so that they don't hide each other: where it belongs, and how far it has come
+  stage::Point moved, seen;  // offset that keeps them apart: the goal, and the present one
   double half = 0;           // of its width
   int late = 0;              // ticks until it is seen
   int leaving = 0;           // ticks since it was pushed away
   bool inColumn = false;
-  int column = 0, columns = 0;  // in a row of signs
+  int column = 0, columns = 0;  // if shown in a row of signs: its place, and how many there are
   void findPlace();
   void standInColumn();
   double highest() const;  // the upper edge of what can be seen there
   double age() const;
   bool counts() const { return style <= DEATH || style >= SUPER_EFFECTIVE; }  // leaps; words rise
   bool changes() const { return style >= STATUS && style < BUFF + 14; }       // a status or a statistic
-  // From top to bottom, round its own height.
+  // Its upper and lower edge, relative to its own y.
   std::pair<double, double> room() const;
   mutable std::shared_ptr<const stage::Bitmap> drawn;
   mutable double drawnFor = 0;

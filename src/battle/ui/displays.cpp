@@ -1,4 +1,4 @@
-// What the battle's screen shows of the fight: bars, panels of statistics, awards and the fades between.
+// The displays of BattleMenu: bars, statistics, awards, and the transitions between map and battle.
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/ui/awards.h"
@@ -53,7 +53,7 @@ void BattleMenu::hideStats() { static_cast<HeroSheet&>(*stats).close(); }
 
 void BattleMenu::showFoeStats(Foe& foe) {
   auto& panel = static_cast<FoeStats&>(*foeStats);
-  if (!panel.visible) panel.open();  // a bubble asks twice: when it was held, and when it is let go
+  if (!panel.visible) panel.open();  // a bubble calls this twice: after a long press, and on release
   panel.display(foe);
 }
 void BattleMenu::hideFoeStats() { static_cast<FoeStats&>(*foeStats).close(); }

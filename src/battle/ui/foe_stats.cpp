@@ -21,7 +21,7 @@ constexpr stage::Box page{-146, -14, 420, 352};
 constexpr stage::Colour weak = stage::rgb(0xff0000);
 constexpr double cell = 32.6, left = 14.5, elementsTop = 163, statusesTop = 228, buffsTop = 293;
 
-// As it comes, with one decimal at most.
+// With one decimal at most.
 std::string plain(double value) {
   std::string text = std::to_string(std::round(value * 10) / 10);
   text.erase(text.find_last_not_of('0') + 1);
@@ -31,7 +31,7 @@ std::string plain(double value) {
 
 }  // namespace
 
-// A symbol, dim while it makes no difference.
+// One resistance: its symbol and percentage; dim for factor 1.
 class FoeStats::Resistance : public stage::Clip {
  public:
   Resistance(std::string name, std::string_view mark) : Clip(std::move(name)), mark(mark) {}
@@ -45,7 +45,7 @@ class FoeStats::Resistance : public stage::Clip {
     auto style = kit::number(12.5);
     style.colour = colour;
     style.align = stage::TextStyle::centre;
-    if (colour == weak) {  // the most useful of all, on a ground where red can be read
+    if (colour == weak) {  // weaknesses: on a light ground, where red can be read
       canvas.fill({0, 27, cell - 2, 16}, stage::rgb(0xffedcf), 5);
       style.outlineWidth = 0;
     }

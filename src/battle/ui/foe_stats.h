@@ -1,5 +1,4 @@
-// What the party knows of a foe that was scanned: its numbers, and what it resists. Open as long as the pointer rests
-// on the foe's bubble.
+// The statistics and resistances of a scanned foe. Open while the pointer rests on the foe's bubble.
 #pragma once
 #include <string>
 #include <vector>
@@ -14,7 +13,7 @@ class FoeStats : public Popup {
   FoeStats();
   void display(const Foe& foe);
   void draw(stage::Canvas& canvas) const override;
-  // How a factor is written: what it keeps off in percent, nothing for 1. Only elements can be absorbed.
+  // The text and colour of a resistance: the percentage kept off, nothing for factor 1. Elements can heal (below 0).
   static std::pair<std::string, stage::Colour> written(double factor, bool element);
 
  private:

@@ -1,5 +1,4 @@
-// A hero's numbers on one page: what each statistic is made of, and what he resists. Whatever is a symbol there tells
-// its name under the pointer.
+// A hero's statistics, with what each is made of, and his resistances. Each symbol shows its name under the pointer.
 #pragma once
 #include <string>
 

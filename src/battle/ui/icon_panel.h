@@ -11,7 +11,7 @@ class IconPanel : public Popup {
   IconPanel(std::string name, int columns, int rows = 0, double foot = 0);
   const int columns;
   std::string title;
-  // Fits it round this many icons, the first of which lies this high.
+  // Fits the panel round this many icons, whose first row is at `top`.
   void stretch(int icons, double top = 0);
   double bottom() const { return hitBox.y + hitBox.height; }
   void draw(stage::Canvas& canvas) const override;

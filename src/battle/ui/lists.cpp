@@ -18,7 +18,7 @@
 
 namespace {
 
-// Pieces are shown by place on the screen, heroes wear them by another count.
+// The Player::slot() of each place in the equipment menu.
 constexpr std::array<int, 6> slotOfPlace{1, 4, 2, 5, 3, 6};
 // The order in which new ones are put on.
 constexpr std::array<int, 6> puttingOn{0, 2, 4, 1, 3, 5};
@@ -73,7 +73,7 @@ bool BattleMenu::switchTo(const std::string& menu) {
   return true;
 }
 
-// Long lists stand on the lower edge; one or two rows stand beside their button, at `upToTwoRows`.
+// `upToTwoRows`: the panel's y for one or two rows. Longer lists, or all if it is 0, end at the lower edge.
 void BattleMenu::openSkills(const std::vector<Spell*>& skills, IconPanel& panel, double top, double upToTwoRows) {
   std::vector<Icon*> icons;
   for (Spell* skill : skills) {
@@ -104,7 +104,7 @@ void BattleMenu::openSkills(const std::vector<Spell*>& skills, IconPanel& panel,
 
 void BattleMenu::openRecentMenu() {
   switchTo("recent");
-  openSkills(Battle::currentPlayer->recentSkills, *skillMenuBig, 0, 401);  // a second row hides nobody either
+  openSkills(Battle::currentPlayer->recentSkills, *skillMenuBig, 0, 401);  // low enough that two rows hide no hero
 }
 
 void BattleMenu::openAttackMenu() {
@@ -153,7 +153,7 @@ void BattleMenu::openSummonMenu() {
   openSkills(owned, *skillMenuBig, 0, 430 - rowsOf(owned) * 25 - 20);
 }
 
-// Everything to eat has its place here, so that it is always found again.
+// Each kind of food has a cell of its own, which stays empty while the party has none.
 void BattleMenu::openItemMenu() {
   if (!switchTo("item")) return;
   std::vector<Icon*> icons;

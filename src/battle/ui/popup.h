@@ -1,4 +1,4 @@
-// A part of the battle's screen that comes and goes. It fades in within a few ticks, but answers at once.
+// A part of the battle menu that can be opened and closed. It fades in within a few ticks, but can be pressed at once.
 #pragma once
 #include "stage/clip.h"
 

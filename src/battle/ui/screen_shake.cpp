@@ -3,7 +3,7 @@
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 
-// How high the stage lies on each frame; 0 ends it.
+// The stage's y on each frame.
 static constexpr int heights[] = {0,                                                               // at rest
                                   -7,  7,  -6,  6,  -5,  5,  -3,  -3, -2, 2, -1, 1, -1, 0,         // small
                                   -16, 15, -14, 14, -13, 12, -11, 10, -9, 8, -7, 7, -6, 6, -5, 5,  // big

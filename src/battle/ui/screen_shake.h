@@ -1,4 +1,4 @@
-// Shakes the battle stage up and down: "small" for a blow, "big" for what brings down walls.
+// Shakes the battle stage up and down: go("small") or go("big").
 #pragma once
 #include "stage/clip.h"
 

@@ -5,11 +5,11 @@
 #include "interface/panels.h"
 #include "stage/stage.h"
 
-// Over the heroes: the faces of great foes rise higher.
+// Above the heroes, since large foes would be covered.
 const stage::Box SpeechBox::area{-138, -14, 524, 104};
 
 SpeechBox::SpeechBox() : Popup("speechBox") {
-  auto& cancel = make<stage::Clip>("cancel");  // as large as the stage: nobody has to aim to listen
+  auto& cancel = make<stage::Clip>("cancel");  // covers the canvas: a click anywhere goes on to the next line
   cancel.hitBox = {-stage::areaX, -stage::areaY, stage::canvasWidth, stage::canvasHeight};
   cancel.hand = false;
   cancel.onClick = [this] { nextText(); };

@@ -1,4 +1,4 @@
-// What is said in battle, with the speaker's head. The battle waits until the last line is closed.
+// Shows spoken lines with a picture of the speaker. The battle waits until the last line is closed.
 #pragma once
 #include <deque>
 #include <string>
@@ -6,7 +6,7 @@
 #include "battle/speech.h"
 #include "battle/ui/popup.h"
 
-// Foes are shown whole.
+// Draws the whole figure, scaled to fit the frame: foes have no portraits.
 void drawWhole(stage::Canvas& canvas, const anim::Figure& figure, const stage::Box& frame);
 
 class SpeechBox : public Popup {

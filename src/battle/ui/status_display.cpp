@@ -111,9 +111,9 @@ void StatusDisplay::update(const Target& of) {
   pp = 0;
   for (auto& [id, name] : statuses)
     if (int turns = of.status[id]) position(icon(name, markOf(id), Status::icon(id), turns), statusRow);
-  // Changes without statuses come down to the head, else they seem to be those of whoever stands behind.
+  // Without statuses the stat changes move down to the head. Higher up they would seem to belong to a combatant behind.
   const double lower = p ? 0 : statusRow - buffRow;
-  // A second life has a place of its own, beside the head.
+  // AUTOLIFE has a place of its own, beside the head.
   if (int lives = of.status[Status::AUTOLIFE]) {
     Icon& heart = icon("autolife", "autolife", Status::icon(Status::AUTOLIFE), lives);
     heart.x = -48;

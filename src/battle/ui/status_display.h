@@ -1,5 +1,5 @@
-// The statuses and stat changes that float above a combatant's head, in two rows of small chips. Each tells what it is
-// when the pointer rests on it. Over heads that reach out of the picture they hang as high as they can be seen.
+// The statuses and stat changes above a combatant's head, in two rows of small chips with tooltips. They stay on the
+// canvas, however high the head is.
 #pragma once
 #include <string_view>
 
@@ -14,7 +14,7 @@ class StatusDisplay : public stage::Clip {
   void update(const Target& of);
   void hideAll();
   double top() const { return y - height(); }  // on the stage
-  // Where it has room for both rows.
+  // The smallest y at which both rows fit on the canvas.
   static double highest();
 
   // A chip. Its frame is what it shows: 2 to 21 statuses, 22 to 28 rises in the order of Buff::BUFFS, 29 to 35 falls.
@@ -35,5 +35,5 @@ class StatusDisplay : public stage::Clip {
   int p = 0, pp = 0;  // icons in the row being laid out, and the next one's place
 };
 
-// The picture of a status among the marks.
+// The name of a status's picture, for anim::mark().
 std::string_view markOf(Status::Id id);

@@ -22,7 +22,7 @@ using stage::Matrix;
 namespace {
 
 constexpr int opened = 26, fadeout = 68, faded = 96, night = 131, nightMusic = 176, morning = 395;
-constexpr int told = 75, dawn = 20;  // ticks until the night has said what it is, and that it takes to end
+constexpr int told = 75, dawn = 20;  // ticks until a press can skip the night, and ticks that it takes to fade out
 constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
 
 double eased(double part) {
@@ -36,7 +36,7 @@ bool anybodySaved() {
   return false;
 }
 
-// Slanting strips of night that part: every second one goes up, the others down. 1 is closed.
+// Slanting dark strips that part, in turn upwards and downwards. `closed`: 0 is open, 1 closed.
 void drawCurtain(Canvas& canvas, double closed) {
   if (closed <= 0) return;
   if (closed >= 1) return canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c));
@@ -86,7 +86,7 @@ Transitions::Transitions(BattleMenu& menu) : Clip("transitions"), menu(menu) {
   onPress = [this] { endNight(); };
 }
 
-// Who still clicks for the fight doesn't mean the night.
+// Ignores early presses: they were meant for the battle.
 void Transitions::endNight() {
   if (frame() < night + told || frame() >= morning - dawn) return;
   leapt = morning - dawn - frame();

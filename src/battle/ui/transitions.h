@@ -1,5 +1,5 @@
-// The way into a battle and out of it: the curtain that opens and closes, and the night that falls when nobody is left
-// awake. A battle ends nowhere but here. What it covers doesn't answer.
+// The curtain that opens and closes a battle, and the game over screen, where night falls over the sleeping party.
+// Their last frames end the battle. While they cover the stage, they take all presses.
 #pragma once
 #include <string>
 #include <vector>
@@ -19,7 +19,7 @@ class Transitions : public stage::Clip {
   void endNight();
   void drawNight(stage::Canvas& canvas) const;
   BattleMenu& menu;
-  std::string moral;  // what the night says
-  int leapt = 0;      // frames of the night that nobody wanted to see
+  std::string moral;  // the text of the game over screen
+  int leapt = 0;      // frames of the night that a press has skipped
   std::vector<anim::Figure> sleepers;
 };

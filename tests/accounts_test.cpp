@@ -57,7 +57,8 @@ class Accounts : public Overlay {
     line->text = words;
   }
   void logIn(const std::string& account = "vuza4", const std::string& password = "secret7") {
-    write("login_input_account", account), write("login_input_password", password);
+    write("login_input_account", account);
+    write("login_input_password", password);
     play("press login_button_confirm\nwait 2");
   }
   void logIn(HttpAnswer answer) {
@@ -66,8 +67,10 @@ class Accounts : public Overlay {
   }
   void regist(const std::string& account) {
     play("press login_button_regist_new");
-    write("regist_input_account", account), write("regist_input_password", "secret7");
-    write("regist_input_name", "薇萨"), write("regist_input_cid", "11010119900307123X");
+    write("regist_input_account", account);
+    write("regist_input_password", "secret7");
+    write("regist_input_name", "薇萨");
+    write("regist_input_cid", "11010119900307123X");
     play("press regist_button_confirm\nwait 2");
     EXPECT_EQ(words(), text("account.registered"));
     play("press tip_button_confirm");
@@ -114,8 +117,10 @@ TEST_F(Accounts, FormsSayWhatIsWrong) {
       logIn(one.account, one.password);
     } else {
       play("press login_button_regist_new");
-      write("regist_input_account", one.account), write("regist_input_password", one.password);
-      write("regist_input_name", one.name), write("regist_input_cid", one.cid);
+      write("regist_input_account", one.account);
+      write("regist_input_password", one.password);
+      write("regist_input_name", one.name);
+      write("regist_input_cid", one.cid);
       play("press regist_button_confirm");
     }
     EXPECT_EQ(words(), text("account." + one.fault)) << one.account << one.cid;
@@ -273,7 +278,8 @@ TEST_F(Accounts, TheStoreKnowsTheSignature) {
        "iU9wT3QFKwmB64CLz1bKcTW3sRA="}};
   StandIns::open();
   for (auto& one : cases) {
-    Settings::set("bucket.secret", one.secret), Settings::set("bucket.name", one.bucket);
+    Settings::set("bucket.secret", one.secret);
+    Settings::set("bucket.name", one.bucket);
     stage::setNow(one.expires - (one.method == "PUT" ? 300 : 120));
     VerifySaveFileManager store;
     if (one.method == "PUT") store.uploadData(one.object, "x", {});
@@ -292,7 +298,8 @@ TEST_F(Accounts, EachPlayerFindsHisOwnGame) {
   Options::enableStores = Options::applicationFeatures = false;
   Medals::unlock("quest3");  // won here, without an account
   open();
-  regist("vuza"), regist("zari");
+  regist("vuza");
+  regist("zari");
   logIn("vuza");
   play("press language1\nwait 20\nnewgame\nread");
   SaveData::money = 777;
@@ -309,7 +316,11 @@ TEST_F(Accounts, EachPlayerFindsHisOwnGame) {
   // Also after leaving without a logout, and on another machine.
   for (bool sameMachine : {true, false}) {
     VerifyTool::close();
-    if (!sameMachine) SaveData::saveDataList = {}, stage::deleteStore("VDR5here"), Medals::resetMedals();
+    if (!sameMachine) {
+      SaveData::saveDataList = {};
+      stage::deleteStore("VDR5here");
+      Medals::resetMedals();
+    }
     open();
     logIn("vuza");
     play("wait 10\npress language1\nwait 20\nload 3");
@@ -426,7 +437,8 @@ TEST_F(Accounts, AServerOnThisMachineNeedsNoCertificate) {
     heard.push_back(asked);
     return asked.path == LOGIN ? loggedIn(0) : HttpAnswer();
   });
-  Settings::set("accounts", server->address().substr(7)), Settings::set("bucket", server->address());
+  Settings::set("accounts", server->address().substr(7));
+  Settings::set("bucket", server->address());
   open();
   logIn();
   EXPECT_EQ(shown(), "blank_panel");

@@ -21,8 +21,13 @@ class AdolescentMode : public Overlay {
  protected:
   static void itIs(int hour, int minute, int day = 7) {
     std::tm there{};
-    there.tm_year = 124, there.tm_mon = 2, there.tm_mday = day, there.tm_hour = hour, there.tm_min = minute;
-    there.tm_sec = 1, there.tm_isdst = -1;
+    there.tm_year = 124;
+    there.tm_mon = 2;
+    there.tm_mday = day;
+    there.tm_hour = hour;
+    there.tm_min = minute;
+    there.tm_sec = 1;
+    there.tm_isdst = -1;
     stage::setNow(std::mktime(&there));
   }
   // Starts the game anew on the same computer and opens this mode.
@@ -52,7 +57,10 @@ class AdolescentMode : public Overlay {
     std::string words = text("adolescent.minutes");
     return words.replace(words.find("{0}"), 3, std::to_string(count));
   }
-  static void leave(int minutes) { PlayerPrefs::setInt("AntiAddictionTime", minutes), PlayerPrefs::save(); }
+  static void leave(int minutes) {
+    PlayerPrefs::setInt("AntiAddictionTime", minutes);
+    PlayerPrefs::save();
+  }
 };
 
 }  // namespace
@@ -115,7 +123,8 @@ TEST_F(AdolescentMode, KeepsTheCodeThroughTheYears) {
                {"5a5a5a5a5a5a5a5a5a5a5a5a5a5a5a5a$318be0765726a87095e2abcf5f51c2f7cd582858", "0420"},
                {"a0a0a0a0a0a0a0a0a0a0a0a0a0a0a0a0$58514c5d45a7492eea3d31c17105b83149bd513f", "1234"}};
   for (auto& one : cases) {
-    PlayerPrefs::setBoolean("AntiAddictionOpen", true), PlayerPrefs::setString("AntiAddictionPassword", one.kept);
+    PlayerPrefs::setBoolean("AntiAddictionOpen", true);
+    PlayerPrefs::setString("AntiAddictionPassword", one.kept);
     leave(0);
     enter();
     play("type 7777\nkey return");
@@ -125,7 +134,8 @@ TEST_F(AdolescentMode, KeepsTheCodeThroughTheYears) {
   }
   // A mode without a valid code is ignored: nobody could ever switch it off.
   for (auto* broken : {"", "12", "$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$$"}) {
-    PlayerPrefs::setBoolean("AntiAddictionOpen", true), PlayerPrefs::setString("AntiAddictionPassword", broken);
+    PlayerPrefs::setBoolean("AntiAddictionOpen", true);
+    PlayerPrefs::setString("AntiAddictionPassword", broken);
     PlayerPrefs::save();
     enter();
     EXPECT_EQ(title(), text("service.notice")) << broken;

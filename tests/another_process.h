@@ -31,7 +31,10 @@ class AnotherProcess {
   }
   ~AnotherProcess() { kill(); }
   void kill() {
-    if (id > 0) ::kill(id, SIGKILL), waitpid(id, nullptr, 0);
+    if (id > 0) {
+      ::kill(id, SIGKILL);
+      waitpid(id, nullptr, 0);
+    }
     id = 0;
   }
   bool endedWell() {
@@ -48,6 +51,9 @@ class AnotherProcess {
 // The game goes on until the other process has done something, for ten seconds at most.
 inline bool tickUntil(const std::function<bool()>& happened) {
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-  while (!happened() && std::chrono::steady_clock::now() < end) stage::tick(), usleep(300);
+  while (!happened() && std::chrono::steady_clock::now() < end) {
+    stage::tick();
+    usleep(300);
+  }
   return happened();
 }

@@ -236,7 +236,8 @@ TEST_F(BattleMenuTest, ExactlyEnoughIsEnough) {
 TEST_F(BattleMenuTest, ASleeperIsWokenByAPressOnHisFace) {
   begin("Vuza:12 Duzeror:12");
   Player& duzeror = *Players::player2;
-  duzeror.dead = true, duzeror.realHP = 0;
+  duzeror.dead = true;
+  duzeror.realHP = 0;
   Items::find("coffee")->quantity = 1;
   press("commandMenu.item");
   press("skillMenuHuge.coffee");

@@ -38,7 +38,10 @@ TEST_F(BattleRules, EveryMotionLetsTheBattleGoOn) {
     one.graphic->getXY();
     one.graphic->animate(label);
     EXPECT_EQ(!settle(800), held) << one.graphicType << " plays " << label;
-    if (one.graphic->busy) one.graphic->animate("intro"), settle();
+    if (one.graphic->busy) {
+      one.graphic->animate("intro");
+      settle();
+    }
     EXPECT_TRUE(one.dead || one.graphic->x == one.graphic->ox) << one.graphicType << " after " << label;
   };
 
@@ -79,7 +82,10 @@ TEST_F(BattleRules, EveryMotionLetsTheBattleGoOn) {
 TEST_F(BattleRules, ThreeWavesUntilVictory) {
   begin({&vuza(), Players::player1}, {{{"SlimeGreen", 1}}, {{"SlimeGreen", 1}, {"BatFluffy", 1}}, {{"BushGreen", 1}}},
         8);
-  for (int i = 0; i < 30000 && Game::mode == Game::BATTLE; ++i) pilot::playBattle(), stage::tick();
+  for (int i = 0; i < 30000 && Game::mode == Game::BATTLE; ++i) {
+    pilot::playBattle();
+    stage::tick();
+  }
   EXPECT_TRUE(Game::win);
   EXPECT_EQ(SaveData::foesDefeated, 4);
   EXPECT_GT(vuza().EXP, 0);
@@ -161,7 +167,8 @@ TEST_F(BattleRules, ARoundGoesInItsOrder) {
 
 TEST_F(BattleRules, SurprisesChangeWhoMayAct) {
   for (bool surprised : {true, false}) {
-    Options::surpriseAttack = surprised, Options::preemptiveStrike = !surprised;
+    Options::surpriseAttack = surprised;
+    Options::preemptiveStrike = !surprised;
     begin({&vuza(), Players::player1}, {{{"SlimeGreen", 1}}, {{"SlimeGreen", 1}}});
     EXPECT_FALSE(vuza().turnTaken);
     settle();
@@ -181,7 +188,10 @@ TEST_F(BattleRules, WhoCountersLastStrikesFirst) {
   vuza().weapon = Equips::find("silverfang");
   duzeror.weapon = Equips::find("wreckingrod");
   for (Foe* one : Battle::foes) one->immortal = true;
-  for (Player* one : Battle::players) one->lastAttacker = &foe(), Battle::counterStack.push_back(one);
+  for (Player* one : Battle::players) {
+    one->lastAttacker = &foe();
+    Battle::counterStack.push_back(one);
+  }
   zari.status[Status::STUN] = 2;  // can't any more
   std::string order;
   pilot::command("tactics", Spells::skip);
@@ -196,7 +206,10 @@ TEST_F(BattleRules, WhoCountersLastStrikesFirst) {
 TEST_F(BattleRules, WhoWaitsTakesTheFallensPlace) {
   begin({&vuza(), Players::player1, Players::player2, Players::player3}, {{{"SlimeGreen", 40}}});
   settle();
-  for (Player* hero : Battle::players) hero->realHP = 1, hero->status[Status::VENOM] = 1;
+  for (Player* hero : Battle::players) {
+    hero->realHP = 1;
+    hero->status[Status::VENOM] = 1;
+  }
   while (Battle::standbyPlayer == Players::player3 && Game::mode == Game::BATTLE) {
     if (Battle::menu->turnStarted) pilot::command("tactics", Spells::skip);
     settle();
@@ -204,7 +217,8 @@ TEST_F(BattleRules, WhoWaitsTakesTheFallensPlace) {
   EXPECT_EQ(Battle::players[1], Players::player3);
   EXPECT_EQ(Battle::standbyPlayer, Players::player1);
   EXPECT_FALSE(Players::player3->dead);
-  Players::player3->realHP = 1, Players::player3->status[Status::VENOM] = 1;
+  Players::player3->realHP = 1;
+  Players::player3->status[Status::VENOM] = 1;
   for (int i = 0; i < 3000 && Game::mode == Game::BATTLE; ++i) {
     if (Battle::menu->turnStarted) pilot::command("tactics", Spells::skip);
     while (Battle::menu && Battle::menu->speaking()) Battle::menu->nextText();
@@ -288,7 +302,9 @@ TEST_F(BattleRules, ASlimedHeroComesBack) {
   foe().immortal = true;
   DamageObject hit = blow();
   hit.accuracy = 9999;
-  hit.statusEffect = Status::SLIME, hit.statusChance = 100, hit.statusDegree = 2;
+  hit.statusEffect = Status::SLIME;
+  hit.statusChance = 100;
+  hit.statusDegree = 2;
   Battle::selectedTarget = &vuza();
   Battle::targetType = Target::ONE_ENEMY;
   foe().sendHit(hit);
@@ -305,8 +321,11 @@ TEST_F(BattleRules, ASlimedHeroComesBack) {
 
 TEST_F(BattleRules, RewardsOfTheFallenGoToTheLiving) {
   pose({&vuza(), Players::player1, Players::player2, Players::player3}, {{"SlimeGreen", 1}});
-  Players::player1->dead = true, Players::player1->realHP = 0;
-  Battle::experiencePool = 30, Battle::abilityPool = 7, Battle::goldPool = 11;
+  Players::player1->dead = true;
+  Players::player1->realHP = 0;
+  Battle::experiencePool = 30;
+  Battle::abilityPool = 7;
+  Battle::goldPool = 11;
   const int money = SaveData::money, points = Players::player1->AP;
   Rewards::pay();
   EXPECT_EQ(vuza().EXP, 40);
@@ -321,7 +340,8 @@ TEST_F(BattleRules, RewardsOfTheFallenGoToTheLiving) {
 
 TEST_F(BattleRules, EquipmentActsByItself) {
   pose({&vuza(), Players::player1}, {{"SlimeGreen", 1}});
-  plain(vuza()), plain(foe());
+  plain(vuza());
+  plain(foe());
   Equip& bow = *Equips::find("skyfeather");  // drains magic, likes wind, casts gust
   const Equip before = bow;
   bow.level = 5;
@@ -329,7 +349,8 @@ TEST_F(BattleRules, EquipmentActsByItself) {
   EXPECT_DOUBLE_EQ(vuza().elementalBoost(Element::WIND), 1.5);
   EXPECT_DOUBLE_EQ(vuza().elementalBoost(Element::FIRE), 1);
   vuza().setHPMP();
-  vuza().realMP = 0, vuza().maxMP = 50;
+  vuza().realMP = 0;
+  vuza().maxMP = 50;
   vuza().drainableDamage = 90;
   Battle::currentPlayer = &vuza();
   vuza().graphic->drainage();
@@ -362,7 +383,10 @@ TEST_F(BattleRules, TheLastBattleGoesThroughItsPhases) {
   for (Player* hero : Battle::players) hero->immortal = true;
   std::string phases;
   for (int i = 0, wave = 0; i < 300000 && Game::mode == Game::BATTLE; ++i) {
-    if (wave != Battle::wave) wave = Battle::wave, phases += std::to_string(Global::battleState);
+    if (wave != Battle::wave) {
+      wave = Battle::wave;
+      phases += std::to_string(Global::battleState);
+    }
     pilot::playBattle();
     stage::tick();
   }

@@ -15,7 +15,10 @@ namespace {
 
 std::time_t moment(int month) {
   std::tm day{};
-  day.tm_year = 126, day.tm_mon = month - 1, day.tm_mday = 10, day.tm_hour = 12;
+  day.tm_year = 126;
+  day.tm_mon = month - 1;
+  day.tm_mday = 10;
+  day.tm_hour = 12;
   return std::mktime(&day);
 }
 
@@ -30,15 +33,18 @@ class Catalogue : public testing::Test {
   void TearDown() override {
     stage::setNow(0);
     Heroes::kits = {};
-    Spells::heroActs = true, Spells::learnAllSkills = false;
+    Spells::heroActs = true;
+    Spells::learnAllSkills = false;
   }
   void newGame() {
-    Equips::init(), Items::init();
+    Equips::init();
+    Items::init();
     for (auto& record : Heroes::records()) {
       kits[record.number - 1].begin(record);
       Heroes::kits[record.number - 1] = &kits[record.number - 1];
     }
-    Foes::init(), Spells::init();
+    Foes::init();
+    Spells::init();
   }
   HeroKit& hero(int number) { return kits[number - 1]; }
   HeroKit kits[4];
@@ -289,9 +295,11 @@ TEST_F(Catalogue, LearnsAndForgetsBonusSkills) {
   // A skill that Zari can hold only with learnAllSkills.
   spell("revive").level = 1;
   Spells::learnBonusSpell(zari, spell("revive"));
-  Spells::learnAllSkills = true, Spells::verifySkills();
+  Spells::learnAllSkills = true;
+  Spells::verifySkills();
   EXPECT_EQ(spell("revive").level, 1);
-  Spells::learnAllSkills = false, Spells::verifySkills();
+  Spells::learnAllSkills = false;
+  Spells::verifySkills();
   EXPECT_EQ(spell("revive").level, 0);
 }
 

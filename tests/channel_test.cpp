@@ -29,7 +29,8 @@ TEST(Channel, HasOneListener) {
   Channel second(toGame, [&](const std::string&, const Json&) { heard.push_back("wrong"); });
   EXPECT_TRUE(first.isOpen());
   EXPECT_FALSE(second.isOpen());
-  stage::sendMessage(toGame, "one"), stage::sendMessage(toGame, "two");
+  stage::sendMessage(toGame, "one");
+  stage::sendMessage(toGame, "two");
   EXPECT_TRUE(tickUntil([&] { return heard.size() == 2; }));
   EXPECT_EQ(heard, (std::vector<std::string>{"one", "two"}));
 

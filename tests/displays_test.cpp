@@ -40,7 +40,9 @@ TEST_F(Displays, RewardsArePaidOnceAndCountedUp) {
   SaveData::money = 500;
   Battle::players[1]->dead = true;
   for (Player* hero : Players::PLAYERS) hero->AP = 0;
-  Battle::experiencePool = 3000, Battle::goldPool = 77, Battle::abilityPool = 9;
+  Battle::experiencePool = 3000;
+  Battle::goldPool = 77;
+  Battle::abilityPool = 9;
   Battle::dropPool = {{&kiwi, 2}, {&muffin, 1}};
   const double before = Battle::players[0]->level;
   Battle::winBattle();
@@ -106,7 +108,10 @@ TEST_F(Displays, PartiesOfTwoHaveTwoBars) {
 TEST_F(Displays, ALostBattleEndsAtTheTitleAndAllBeginsAnew) {
   run("party Vuza:8 Zari:8\ndebug money\nbattle SlimeGreen:3\nwait 90\nread\n");
   const double first = Players::player4->level;
-  for (Player* hero : Battle::players) hero->dead = true, hero->realHP = 0;
+  for (Player* hero : Battle::players) {
+    hero->dead = true;
+    hero->realHP = 0;
+  }
   pilot::command("tactics", Spells::skip, Battle::currentPlayer);
   int ticks = 0;
   while (Game::mode == Game::BATTLE && ++ticks < 400) stage::tick();
@@ -164,8 +169,11 @@ TEST_F(Displays, StatusesStandInTwoRows) {
   hero.status[Status::AUTOLIFE] = 1;
   display.update(hero);
   EXPECT_NE(at("autolife"), 999);
-  hero.status[Status::BURN] = 3, hero.status[Status::REGEN] = 2;
-  hero.buffs[Stats::ATTACK] = 130, hero.buffs[Stats::DEFENCE] = 80, hero.buffs[Stats::MP] = 150;
+  hero.status[Status::BURN] = 3;
+  hero.status[Status::REGEN] = 2;
+  hero.buffs[Stats::ATTACK] = 130;
+  hero.buffs[Stats::DEFENCE] = 80;
+  hero.buffs[Stats::MP] = 150;
   display.update(hero);
   EXPECT_EQ(at("regen"), -12);
   EXPECT_EQ(at("burn"), 20);
@@ -218,11 +226,17 @@ TEST_F(Displays, NumbersComeAndGo) {
     ASSERT_EQ(shown().size(), 1u);
     EXPECT_EQ(shown()[0]->style, style);
     int lived = 0;
-    while (!shown().empty() && lived < 200) stage::tick(), ++lived;
+    while (!shown().empty() && lived < 200) {
+      stage::tick();
+      ++lived;
+    }
     EXPECT_NEAR(lived, ticks, 1) << style;
   }
   // Of many hits the last three are seen, the newest at the head.
-  for (int hit = 1; hit <= 8; ++hit) DamageNumber::displayDamage(DamageNumber::DAMAGE, hit, foe), run("wait 3");
+  for (int hit = 1; hit <= 8; ++hit) {
+    DamageNumber::displayDamage(DamageNumber::DAMAGE, hit, foe);
+    run("wait 3");
+  }
   run("wait 8");
   ASSERT_EQ(shown().size(), 3u);
   EXPECT_EQ(shown()[2]->number, "8");

@@ -93,7 +93,10 @@ TEST(Effects, shakesEndWhereTheyBegan) {
   auto shaken = [&](const char* how, int ticks) {
     shaker.go(how);
     double most = 0;
-    while (ticks--) stage::tick(), most = std::max(most, std::abs(battle.y));
+    while (ticks--) {
+      stage::tick();
+      most = std::max(most, std::abs(battle.y));
+    }
     return most;
   };
   EXPECT_EQ(shaken("small", 14), 7);

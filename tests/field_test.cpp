@@ -30,7 +30,8 @@ constexpr const char* HEAD = "area: town1\ntheme: town\nmusic: SILENCE\n";
 class Field : public testing::Test {
  protected:
   void SetUp() override {
-    stage::rules.seed(1), stage::looks.seed(2);
+    stage::rules.seed(1);
+    stage::looks.seed(2);
     logged = stage::logCount();
   }
   void TearDown() override {
@@ -306,7 +307,8 @@ TEST_F(Field, APageEndsATalkButNoScene) {
 TEST_F(Field, ATipStaysUntilItIsTaken) {
   lay(13, "place: 1 6\n", {}, "shop0 6 3 FOOD_SHOP\n");
   auto shown = [] { return bool(Game::maps->menu.find("tipBubble")); };
-  Options::showTips = true, MainMenu::gallery = false;
+  Options::showTips = true;
+  MainMenu::gallery = false;
   play("map 13 2 3\nwalk 3 3");
   EXPECT_TRUE(shown());
   play("walk 6 3");
@@ -408,7 +410,9 @@ TEST_F(Field, WhoeverWandersAboutNeverGetsStuck) {
   Screens::clear();
   Debug::skipBattles = true;
   Debug::getItems();
-  Players::getZari(), Players::getDuzeror(), Players::getZeviz();
+  Players::getZari();
+  Players::getDuzeror();
+  Players::getZeviz();
   stage::Chance chance;
   chance.seed(11);
   int held = 0;

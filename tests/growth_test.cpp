@@ -70,7 +70,10 @@ TEST_F(BattleRules, HeroesFoesAndRewardsGrowByTheRules) {
                              {Stats::ACCURACY, 60},
                              {Stats::EVADE, 50}})
     bear.stats[id] = number;
-  bear.EXP = 100, bear.AP = 20, bear.SP = 10, bear.gold = 50;
+  bear.EXP = 100;
+  bear.AP = 20;
+  bear.SP = 10;
+  bear.gold = 50;
   struct {
     int round, level, becomes;
     const char* numbers;
@@ -102,7 +105,8 @@ TEST_F(BattleRules, ChancesAreAsGoodAsTheySay) {
   pose({&vuza()}, {{"SlimeGreen", 1}});
   Battle::selectedTarget = &foe();
   auto strike = [&](auto change) {
-    plain(vuza()), plain(foe());
+    plain(vuza());
+    plain(foe());
     DamageObject hit = blow();
     hit.statusOnly = true;
     change(hit);
@@ -127,12 +131,20 @@ TEST_F(BattleRules, ChancesAreAsGoodAsTheySay) {
        }},
       {"a blow's status", 40,
        [&] {
-         strike([](auto& hit) { hit.statusEffect = Status::WET, hit.statusDegree = 1, hit.statusChance = 40; });
+         strike([](auto& hit) {
+           hit.statusEffect = Status::WET;
+           hit.statusDegree = 1;
+           hit.statusChance = 40;
+         });
          return foe().has(Status::WET);
        }},
       {"what a blow weakens", 40,
        [&] {
-         strike([](auto& hit) { hit.buffEffect = Stats::EVADE, hit.buffDegree = -20, hit.buffChance = 40; });
+         strike([](auto& hit) {
+           hit.buffEffect = Stats::EVADE;
+           hit.buffDegree = -20;
+           hit.buffChance = 40;
+         });
          return foe().buffs[Stats::EVADE] < 100;
        }},
       {"the crown's courage at level 2", 20,
@@ -146,7 +158,10 @@ TEST_F(BattleRules, ChancesAreAsGoodAsTheySay) {
   };
   for (const Case& one : cases) {
     int happened = 0;
-    for (int i = 0; i < 1000; ++i) happened += one.happens(), stage::tick();
+    for (int i = 0; i < 1000; ++i) {
+      happened += one.happens();
+      stage::tick();
+    }
     EXPECT_NEAR(happened / 10.0, one.percent, 5) << one.name;
   }
 }
@@ -165,10 +180,19 @@ TEST_F(BattleRules, FoesGrowWithTheRoadAndTheDifficulty) {
       {"epic", [] { difficulty = EPIC; }, 10, 2, 13 / 9.0, 1, 1},
       {"second round", [] { SaveData::questNo = 2; }, 35, 1.3, 1, 1, 4.5},
       {"third round", [] { SaveData::questNo = 3; }, 46, 1.5, 1, 1, 8},
-      {"called by another", [] { SaveData::questNo = 2, Foe::spawnedFoe = true; }, 10, 1.3, 1, 1, 1},
+      {"called by another",
+       [] {
+         SaveData::questNo = 2;
+         Foe::spawnedFoe = true;
+       },
+       10, 1.3, 1, 1, 1},
       {"on the mountain", [] { Global::battleMode = true; }, 11, 1, 1, 1, 0},
-      {"endless", [] { Global::battleMode = Global::endlessBattle = true, Global::endlessBattleWave = 12; }, 13, 1.5,
-       10 / 9.0, 0.9, 0},
+      {"endless",
+       [] {
+         Global::battleMode = Global::endlessBattle = true;
+         Global::endlessBattleWave = 12;
+       },
+       13, 1.5, 10 / 9.0, 0.9, 0},
       {"bulky, yet feeble", [] { bulkyFoes = feebleFoes = true; }, 10, 1, 0.9, 1, 1},
       {"offensive, evasive", [] { offensiveFoes = evasiveFoes = true; }, 10, 1.3, 1, 1.1, 1},
   };

@@ -39,7 +39,8 @@ class Heartbeat : public Overlay {
   void begin(std::vector<HttpAnswer> answers) {
     Settings::set("player.id", "7&x");
     StandIns::next(SERVICE, std::move(answers));
-    PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true), PlayerPrefs::save();
+    PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true);
+    PlayerPrefs::save();
     stage::setNow(1700000000);
     play("open\nuntil Overlay.panel=logo_panel 200\nwait 63");
   }
@@ -78,7 +79,8 @@ TEST_F(Heartbeat, ReportsWhoPlaysForHowLong) {
 TEST_F(Heartbeat, LeavesEverybodyAloneWithoutAnAccountOrAService) {
   for (auto* missing : {"player.id", "heartbeat"}) {
     Settings::reset();
-    Settings::set("player.id", "7"), Settings::set(missing, "");
+    Settings::set("player.id", "7");
+    Settings::set(missing, "");
     play("start\nwait 2000");
     VerifyTool::Instance->quitGame();
     EXPECT_TRUE(reports().empty()) << missing;
@@ -261,7 +263,8 @@ TEST_F(Heartbeat, LeadsToTheStoresRegistration) {
   for (auto& one : cases) {
     StandIns::forget();
     Settings::set("registration.salt", one.salt);
-    Settings::set("player.nick", "Vuza;sign_info;0;s"), Settings::set("player.type", "3");
+    Settings::set("player.nick", "Vuza;sign_info;0;s");
+    Settings::set("player.type", "3");
     begin({reply(203, "\"pop_config\":[" + popup("window", 1, "wssfxx") + "]")});
     std::string opened;
     JavaContext& device = *VerifyTool::Instance->javaContext;

@@ -21,10 +21,13 @@ TEST_F(BattleRules, AHitTakesWhatItShould) {
   using Change = std::function<void(DamageObject&, Target & from, Target & to)>;
   using S = Status;
   auto element = [](DamageObject& hit, Element::Id id, int share = 100) {
-    hit.element = id, hit.elementDegree = share;
+    hit.element = id;
+    hit.elementDegree = share;
   };
   auto status = [](DamageObject& hit, Status::Id id, int turns, int chance = 100) {
-    hit.statusEffect = id, hit.statusDegree = turns, hit.statusChance = chance;
+    hit.statusEffect = id;
+    hit.statusDegree = turns;
+    hit.statusChance = chance;
   };
   struct Case {
     const char* name;
@@ -36,95 +39,192 @@ TEST_F(BattleRules, AHitTakesWhatItShould) {
       {"plain", [](auto&...) {}, 50},
       {"evaded", [](auto& hit, auto&...) { hit.accuracy = 0; }, 0},
       {"frozen: can't evade, twice as much, thaws",
-       [](auto& hit, auto&, auto& to) { hit.accuracy = 0, to.status[S::FREEZE] = 3; },
+       [](auto& hit, auto&, auto& to) {
+         hit.accuracy = 0;
+         to.status[S::FREEZE] = 3;
+       },
        100,
        {{S::FREEZE, 0}}},
       {"critical", [](auto& hit, auto&...) { hit.critical = 100; }, 75},
-      {"the brave take none", [](auto& hit, auto&, auto& to) { hit.critical = 100, to.status[S::BRAVE] = 1; }, 50},
+      {"the brave take none",
+       [](auto& hit, auto&, auto& to) {
+         hit.critical = 100;
+         to.status[S::BRAVE] = 1;
+       },
+       50},
       {"but when staggered",
        [](auto&, auto&, auto& to) { to.status[S::BRAVE] = to.status[S::STAGGER] = 1; },
        75,
        {{S::STAGGER, 0}}},
-      {"the brave strike true", [](auto& hit, auto& from, auto&) { hit.critical = 40, from.status[S::BRAVE] = 1; }, 75},
+      {"the brave strike true",
+       [](auto& hit, auto& from, auto&) {
+         hit.critical = 40;
+         from.status[S::BRAVE] = 1;
+       },
+       75},
       {"weak to it",
-       [&](auto& hit, auto&, auto& to) { element(hit, Element::FIRE), to.elementalResistance[Element::FIRE] = 2; },
+       [&](auto& hit, auto&, auto& to) {
+         element(hit, Element::FIRE);
+         to.elementalResistance[Element::FIRE] = 2;
+       },
        100},
       {"half of it",
-       [&](auto& hit, auto&, auto& to) { element(hit, Element::FIRE, 50), to.elementalResistance[Element::FIRE] = 2; },
+       [&](auto& hit, auto&, auto& to) {
+         element(hit, Element::FIRE, 50);
+         to.elementalResistance[Element::FIRE] = 2;
+       },
        75},
       {"absorbed",
        [&](auto& hit, auto&, auto& to) {
-         element(hit, Element::DARK), to.elementalResistance[Element::DARK] = -1, to.realHP = 900;
+         element(hit, Element::DARK);
+         to.elementalResistance[Element::DARK] = -1;
+         to.realHP = 900;
        },
        50},
       {"half absorbed",
-       [&](auto& hit, auto&, auto& to) { element(hit, Element::DARK, 50), to.elementalResistance[Element::DARK] = -1; },
+       [&](auto& hit, auto&, auto& to) {
+         element(hit, Element::DARK, 50);
+         to.elementalResistance[Element::DARK] = -1;
+       },
        0},
       {"thunder on wet",
-       [&](auto& hit, auto&, auto& to) { element(hit, Element::THUNDER), to.status[S::WET] = 2; },
+       [&](auto& hit, auto&, auto& to) {
+         element(hit, Element::THUNDER);
+         to.status[S::WET] = 2;
+       },
        75,
        {{S::WET, 1}}},
       {"fire on wet",
-       [&](auto& hit, auto&, auto& to) { element(hit, Element::FIRE), to.status[S::WET] = 2; },
+       [&](auto& hit, auto&, auto& to) {
+         element(hit, Element::FIRE);
+         to.status[S::WET] = 2;
+       },
        25,
        {{S::WET, 1}}},
       {"dark on weak",
-       [&](auto& hit, auto&, auto& to) { element(hit, Element::DARK), to.status[S::WEAKEN] = 2; },
+       [&](auto& hit, auto&, auto& to) {
+         element(hit, Element::DARK);
+         to.status[S::WEAKEN] = 2;
+       },
        75,
        {{S::WEAKEN, 1}}},
       {"holy on cursed",
-       [&](auto& hit, auto&, auto& to) { element(hit, Element::HOLY), to.status[S::CURSE] = 2; },
+       [&](auto& hit, auto&, auto& to) {
+         element(hit, Element::HOLY);
+         to.status[S::CURSE] = 2;
+       },
        75,
        {{S::CURSE, 1}}},
       {"earth on tired",
-       [&](auto& hit, auto&, auto& to) { element(hit, Element::EARTH), to.status[S::TIRED] = 2; },
+       [&](auto& hit, auto&, auto& to) {
+         element(hit, Element::EARTH);
+         to.status[S::TIRED] = 2;
+       },
        75,
        {{S::TIRED, 1}}},
       {"water puts out",
        [&](auto& hit, auto&, auto& to) {
-         element(hit, Element::WATER, 0), to.status[S::BURN] = to.status[S::BERSERK] = 4;
+         element(hit, Element::WATER, 0);
+         to.status[S::BURN] = to.status[S::BERSERK] = 4;
        },
        50,
        {{S::BURN, 0}, {S::BERSERK, 0}}},
       {"freezes the wet at twice the chance",
        [&](auto& hit, auto&, auto& to) {
-         element(hit, Element::WIND), status(hit, S::FREEZE, 2, 50), to.status[S::WET] = 2;
+         element(hit, Element::WIND);
+         status(hit, S::FREEZE, 2, 50);
+         to.status[S::WET] = 2;
        },
        50,
        {{S::FREEZE, 2}}},
       {"defending", [](auto&, auto&, auto& to) { to.status[S::DEFEND] = 1; }, 25},
       {"slimed", [](auto&, auto&, auto& to) { to.status[S::SLIME] = 1; }, 100},
       {"defence up", [](auto&, auto&, auto& to) { to.buffs[Stats::DEFENCE] = 160; }, 31},
-      {"through it", [](auto& hit, auto&, auto& to) { hit.ignoreDef = true, to.buffs[Stats::DEFENCE] = 160; }, 50},
-      {"of a status", [](auto& hit, auto&, auto& to) { hit.statusDamage = true, to.status[S::DEFEND] = 1; }, 200},
-      {"berserk", [](auto& hit, auto& from, auto&) { hit.berserkable = true, from.status[S::BERSERK] = 3; }, 125},
-      {"morale", [](auto& hit, auto&, auto& to) { hit.damage = 9000, to.status[S::MORALE] = 1; }, 999},
+      {"through it",
+       [](auto& hit, auto&, auto& to) {
+         hit.ignoreDef = true;
+         to.buffs[Stats::DEFENCE] = 160;
+       },
+       50},
+      {"of a status",
+       [](auto& hit, auto&, auto& to) {
+         hit.statusDamage = true;
+         to.status[S::DEFEND] = 1;
+       },
+       200},
+      {"berserk",
+       [](auto& hit, auto& from, auto&) {
+         hit.berserkable = true;
+         from.status[S::BERSERK] = 3;
+       },
+       125},
+      {"morale",
+       [](auto& hit, auto&, auto& to) {
+         hit.damage = 9000;
+         to.status[S::MORALE] = 1;
+       },
+       999},
       {"morale below half",
-       [](auto& hit, auto&, auto& to) { hit.damage = 9000, to.status[S::MORALE] = 1, to.realHP = 480; }, 1000},
+       [](auto& hit, auto&, auto& to) {
+         hit.damage = 9000;
+         to.status[S::MORALE] = 1;
+         to.realHP = 480;
+       },
+       1000},
       {"immortal", [](auto&, auto&, auto& to) { to.immortal = true; }, 0},
       {"immortal against death",
-       [&](auto& hit, auto&, auto& to) { to.immortal = true, status(hit, S::DEATH, 1, 9999); }, 0},
+       [&](auto& hit, auto&, auto& to) {
+         to.immortal = true;
+         status(hit, S::DEATH, 1, 9999);
+       },
+       0},
       {"death", [&](auto& hit, auto&...) { status(hit, S::DEATH, 1); }, 1000},
-      {"death on the blessed", [&](auto& hit, auto&, auto& to) { status(hit, S::DEATH, 1), to.status[S::BLESS] = 1; },
+      {"death on the blessed",
+       [&](auto& hit, auto&, auto& to) {
+         status(hit, S::DEATH, 1);
+         to.status[S::BLESS] = 1;
+       },
        50},
       {"doom stays as it was",
-       [&](auto& hit, auto&, auto& to) { status(hit, S::DOOM, 5), to.status[S::DOOM] = 2; },
+       [&](auto& hit, auto&, auto& to) {
+         status(hit, S::DOOM, 5);
+         to.status[S::DOOM] = 2;
+       },
        50,
        {{S::DOOM, 2}}},
       {"at most nine turns",
-       [&](auto& hit, auto&, auto& to) { status(hit, S::VENOM, 6), to.status[S::VENOM] = 5; },
+       [&](auto& hit, auto&, auto& to) {
+         status(hit, S::VENOM, 6);
+         to.status[S::VENOM] = 5;
+       },
        50,
        {{S::VENOM, 9}}},
-      {"only a status", [&](auto& hit, auto&...) { hit.statusOnly = true, status(hit, S::WET, 2); }, 0, {{S::WET, 2}}},
-      {"without end", [](auto& hit, auto&...) { hit.damage = INFINITY, hit.accuracy = 0; }, 1000},
-      {"without end, with morale", [](auto& hit, auto&, auto& to) { hit.damage = INFINITY, to.status[S::MORALE] = 1; },
+      {"only a status",
+       [&](auto& hit, auto&...) {
+         hit.statusOnly = true;
+         status(hit, S::WET, 2);
+       },
+       0,
+       {{S::WET, 2}}},
+      {"without end",
+       [](auto& hit, auto&...) {
+         hit.damage = INFINITY;
+         hit.accuracy = 0;
+       },
+       1000},
+      {"without end, with morale",
+       [](auto& hit, auto&, auto& to) {
+         hit.damage = INFINITY;
+         to.status[S::MORALE] = 1;
+       },
        999},
   };
   pose({&vuza()}, {{"SlimeGreen", 1}});
   Battle::selectedTarget = &foe();
   Battle::targetType = Target::ONE_ENEMY;
   for (const Case& one : cases) {
-    plain(vuza()), plain(foe());
+    plain(vuza());
+    plain(foe());
     DamageObject hit = blow();
     one.change(hit, vuza(), foe());
     vuza().sendHit(hit);
@@ -140,7 +240,10 @@ TEST_F(BattleRules, AHitVisitsItsTargetsInTurn) {
   for (Foe* one : Battle::foes) plain(*one);
   auto lost = [](auto& side) {
     std::string all;
-    for (auto* one : side) all += " " + std::to_string(1000 - one->realHP), one->realHP = 1000;
+    for (auto* one : side) {
+      all += " " + std::to_string(1000 - one->realHP);
+      one->realHP = 1000;
+    }
     return all;
   };
   Battle::selectedTarget = &foe(1);
@@ -261,7 +364,10 @@ TEST_F(BattleRules, EveryEffectLandsItsHits) {
     for (int who = 0; who < 3; ++who) {
       const bool byHero = who == 0;
       for (Player* one : Battle::players) ready(*one, !byHero);
-      for (Foe* one : Battle::foes) ready(*one, byHero), one->zombieMode = false;
+      for (Foe* one : Battle::foes) {
+        ready(*one, byHero);
+        one->zombieMode = false;
+      }
       Target& user = byHero ? static_cast<Target&>(vuza()) : foe();
       Target& struck = byHero ? static_cast<Target&>(foe()) : vuza();
       user.zombieMode = who == 2;
@@ -276,7 +382,10 @@ TEST_F(BattleRules, EveryEffectLandsItsHits) {
       for (int health = struck.realHP, i = 0; i < 3000 && busy(); ++i) {
         while (Battle::menu->speaking()) Battle::menu->nextText();
         stage::tick();
-        if (struck.realHP < health) ++landed, lost += health - struck.realHP;
+        if (struck.realHP < health) {
+          ++landed;
+          lost += health - struck.realHP;
+        }
         health = struck.realHP;
       }
       stage::tick();
@@ -321,7 +430,9 @@ TEST_F(BattleRules, FoodDoesWhatItsKindAndItsPictureSay) {
     plain(eater);
     eater.base[Stats::MP] = 100;
     eater.setHPMP();
-    eater.realHP = one.health, eater.realMP = one.magic, eater.limit = one.limit;
+    eater.realHP = one.health;
+    eater.realMP = one.magic;
+    eater.limit = one.limit;
     Battle::selectedSkill = Items::find(one.item);
     EXPECT_EQ(eater.eatItem(), one.works) << one.item;
     EXPECT_TRUE(settle()) << one.item;
@@ -344,7 +455,10 @@ TEST_F(BattleRules, SomeEffectsDoMoreThanHit) {
   std::vector<Player*> heroes{&vuza(), Players::player1, Players::player2, Players::player3};
   pose(heroes, {{"SlimeGreen", 1}, {"BearBrown", 1}});
   const std::vector<Spell> before = Spells::all();
-  for (Spell& spell : Spells::all()) spell.randomness = spell.critical = 0, spell.level = 1;
+  for (Spell& spell : Spells::all()) {
+    spell.randomness = spell.critical = 0;
+    spell.level = 1;
+  }
   Player &zari = *Players::player1, &waiting = *Players::player3;
   using S = Status;
   struct Case {
@@ -358,21 +472,46 @@ TEST_F(BattleRules, SomeEffectsDoMoreThanHit) {
   const Case cases[] = {
       {"teradrill", true, false, [&] { foe().buffs[Stats::DEFENCE] = foe().buffs[Stats::MAGIC_DEFENCE] = 50; }, lost,
        0},
-      {"soularrow", true, false, [&] { foe().buffs[Stats::EVADE] = 150, vuza().buffs[Stats::ATTACK] = 160; },
+      {"soularrow", true, false,
+       [&] {
+         foe().buffs[Stats::EVADE] = 150;
+         vuza().buffs[Stats::ATTACK] = 160;
+       },
        [&] { return vuza().buffs[Stats::EVADE] + vuza().buffs[Stats::ATTACK]; }, 310},
       {"manadrain", false, true, [&] { vuza().realMP = 7; }, [&] { return vuza().realMP; }, 3},
-      {"manadrain", false, true, [&] { vuza().realMP = 7, foe().isHard = true; }, [&] { return vuza().realMP; }, 1},
-      {"genesis", true, false, [&] { waiting.dead = true, waiting.realHP = 0; },
+      {"manadrain", false, true,
+       [&] {
+         vuza().realMP = 7;
+         foe().isHard = true;
+       },
+       [&] { return vuza().realMP; }, 1},
+      {"genesis", true, false,
+       [&] {
+         waiting.dead = true;
+         waiting.realHP = 0;
+       },
        [&] { return 10 * !waiting.dead + zari.status[S::AUTOLIFE]; }, 15},
-      {"ancientmonolith", true, false, [&] { zari.dead = true, vuza().status[S::DEFEND] = 3; },
+      {"ancientmonolith", true, false,
+       [&] {
+         zari.dead = true;
+         vuza().status[S::DEFEND] = 3;
+       },
        [&] { return 10 * vuza().status[S::DEFEND] + zari.status[S::DEFEND] + waiting.status[S::DEFEND]; }, 10},
       {"revive", true, true, [] {}, [&] { return vuza().status[S::AUTOLIFE]; }, 3},
       {"guardian", false, false, [] {}, [&] { return foe().buffs[Stats::DEFENCE] + foe().buffs[Stats::EVADE]; }, 275},
       {"sacrifice", true, false, [&] { vuza().status[S::MORALE] = vuza().status[S::CURSE] = 3; },
        [&] { return 10 * vuza().dead + vuza().status[S::MORALE] + vuza().status[S::CURSE]; }, 10},
-      {"sacrifice", true, false, [&] { vuza().status[S::CURSE] = 3, vuza().status[S::AUTOLIFE] = 1; },
+      {"sacrifice", true, false,
+       [&] {
+         vuza().status[S::CURSE] = 3;
+         vuza().status[S::AUTOLIFE] = 1;
+       },
        [&] { return 10 * vuza().dead + vuza().status[S::CURSE]; }, 13},
-      {"remedy", false, false, [&] { foe().realHP = 1, foe().hit2HP = 9; },
+      {"remedy", false, false,
+       [&] {
+         foe().realHP = 1;
+         foe().hit2HP = 9;
+       },
        [&] { return std::round(foe().realHP / 1e5); }, 2},
       {"snow", false, true, [] {}, [&] { return foe(1).realHP < 1e6 && zari.realHP < 1e6; }, 1},
   };
@@ -400,7 +539,10 @@ TEST_F(BattleRules, HelpReachesWhomItShould) {
   Player &zari = *Players::player1, &duzeror = *Players::player2, &zeviz = *Players::player3;
   pose({&vuza(), &zari, &duzeror, &zeviz}, {{"SlimeGreen", 1}});
   const std::vector<Spell> before = Spells::all();
-  for (Spell& spell : Spells::all()) spell.randomness = 0, spell.level = 1;
+  for (Spell& spell : Spells::all()) {
+    spell.randomness = 0;
+    spell.level = 1;
+  }
   // Everybody is hurt, poisoned and heavy on his feet.
   auto hurt = [](Player& one) {
     plain(one);
@@ -447,7 +589,10 @@ TEST_F(BattleRules, HelpReachesWhomItShould) {
   };
   for (auto& [help, hers, others, asleep] : cases) {
     for (Player* one : {&vuza(), &zari, &duzeror, &zeviz}) hurt(*one);
-    if (asleep) zari.dead = true, zari.realHP = 0;
+    if (asleep) {
+      zari.dead = true;
+      zari.realHP = 0;
+    }
     Player& helper = help == std::string_view("kyun") ? duzeror : vuza();
     Battle::currentPlayer = &helper;
     Battle::selectedTarget = &zari;
@@ -479,7 +624,8 @@ TEST_F(BattleRules, DrainingGivesBackAShare) {
       one->setHP();
     }
     hero.weapon = Equips::find(weapon);
-    hero.base[Stats::ATTACK] = 100, hero.base[Stats::ACCURACY] = 1000;
+    hero.base[Stats::ATTACK] = 100;
+    hero.base[Stats::ACCURACY] = 1000;
     hero.realHP = 1000;
     hero.startTurn();
     Battle::currentPlayer = &hero;
@@ -517,7 +663,8 @@ TEST_F(BattleRules, NothingOutlastsAFlight) {
   foe().graphic->animate("die");
   settle();
   ASSERT_GT(Battle::experiencePool, 0);
-  vuza().realHP = 50, vuza().limit = 40;
+  vuza().realHP = 50;
+  vuza().limit = 40;
   vuza().status[Status::VENOM] = Players::player1->status[Status::STUN] = 9;
   vuza().buffs[Stats::ATTACK] = 50;
   pilot::command("tactics", Spells::flee);

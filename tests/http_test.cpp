@@ -23,7 +23,8 @@ HttpAnswer service(const HttpAsked& asked) {
 HttpReply replyTo(const HttpRequest& request) {
   std::optional<HttpReply> reply;
   askHttp(request, [&](const HttpReply& came) { reply = came; });
-  awaitReplies(10), deliver();
+  awaitReplies(10);
+  deliver();
   return reply.value_or(HttpReply{-1, "", "no reply"});
 }
 
@@ -64,7 +65,8 @@ TEST(Http, ForgetsCancelledRequestsAndWaitsOnceForSilence) {
   const HttpServer server(service);
   bool replied = false;
   cancelHttp(askHttp({server.address()}, [&](const HttpReply&) { replied = true; }));
-  awaitReplies(10), deliver();
+  awaitReplies(10);
+  deliver();
   EXPECT_FALSE(replied);
 
   const HttpCall call = askHttp({server.address() + "/silent"}, [&](const HttpReply&) { replied = true; });

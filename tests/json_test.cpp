@@ -17,7 +17,9 @@ TEST(Json, KeepsWhatItIsGiven) {
             R"({"money":200,"party":[4,null,-1.5],"name":"Zéviz \"懒\"\n","big":4102444800000,"nested":{"yes":true}})");
   EXPECT_EQ(Json::parse(text), record);
 
-  record.set("money", 250), record.remove("name"), record.set("last", std::vector<int>{1, 2});
+  record.set("money", 250);
+  record.remove("name");
+  record.set("last", std::vector<int>{1, 2});
   EXPECT_EQ(record.names(), (std::vector<std::string>{"money", "party", "big", "nested", "last"}));
   EXPECT_EQ(record["money"].whole(), 250);
   EXPECT_EQ(record["last"].at(1).number(), 2);

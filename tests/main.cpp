@@ -47,8 +47,10 @@ struct FreshStart : testing::EmptyTestEventListener {
     stage::finishStores();
     stage::storeFolder("");
     for (std::string file :
-         {"autosave", "file1", "file2", "file3", "file4", "file5", "file6", "file7", "misc", "options"})
-      stage::deleteStore("VDR4" + file), stage::deleteStore("VDR5" + file);
+         {"autosave", "file1", "file2", "file3", "file4", "file5", "file6", "file7", "misc", "options"}) {
+      stage::deleteStore("VDR4" + file);
+      stage::deleteStore("VDR5" + file);
+    }
     for (auto* store : {"tag_playerprefs", "VerifyController", "VDR5here"}) stage::deleteStore(store);
     stage::finishStores();
     VerifyTool::close();

@@ -230,8 +230,10 @@ TEST_F(Menus, SkillsCostPointsAndGiveThemBack) {
   // Nobody holds more than 21, but limit breaks don't count.
   press("p2");
   for (Spell* one : Spells::BONUS_SKILLS)
-    if (Spells::countBonusSkills(zari) < 21 && !one->limitType() && !Spells::inUseBy(*one))
-      one->level = 1, Spells::learnBonusSpell(zari, *one);
+    if (Spells::countBonusSkills(zari) < 21 && !one->limitType() && !Spells::inUseBy(*one)) {
+      one->level = 1;
+      Spells::learnBonusSpell(zari, *one);
+    }
   press("playerSelect.p1");
   for (Spell* one : Spells::getBonusSkills(zari))
     if (!one->level && !one->limitType() && one->owned && shown("skills." + std::string(one->key))) {
@@ -290,7 +292,10 @@ TEST_F(Menus, ShopsCountEveryCoin) {
   Item &kiwi = item("kiwi"), &ham = item("ham");
   kiwi.quantity = 0;
   SaveData::money = kiwi.cost * 14 + kiwi.cost - 1;
-  auto enter = [&](const char* shop, const char* tab) { menu().showShop(shop), press(tab); };
+  auto enter = [&](const char* shop, const char* tab) {
+    menu().showShop(shop);
+    press(tab);
+  };
   enter("FOOD_SHOP", "page.buy");
   press("shelf.kiwi add10 add10 buyItem");  // there is money for 14
   EXPECT_EQ(kiwi.quantity, 14);

@@ -101,7 +101,8 @@ TEST_F(Slots, KeepTheOldSaveOnAFullDisk) {
     play("press question.ok\nwait 15");
   }
   EXPECT_EQ(kept(), (Money{1, -1, -1, -1, -1, -1, -1}));
-  save(1, 3), play("press question.yes\nwait 15");
+  save(1, 3);
+  play("press question.yes\nwait 15");
   EXPECT_TRUE(celebrated());
   EXPECT_EQ(kept()[0], 3);
 }
@@ -123,11 +124,13 @@ TEST_F(Slots, TellWhatCannotBeDeleted) {
 TEST(TwoCopies, LoseNothingOfEachOther) {
   Main::start();
   Medals::unlock("firstkill");
-  Options::difficulty = Options::EPIC, Options::save();
+  Options::difficulty = Options::EPIC;
+  Options::save();
   stage::finishStores();
   ASSERT_TRUE(AnotherProcess("a second copy").endedWell());
   Medals::unlock("overkill");
-  Options::music = 10, Options::save();
+  Options::music = 10;
+  Options::save();
   stage::finishStores();
 
   for (Medal* medal : Medals::MEDALS) medal->unlocked = medal->aced = false;
@@ -150,7 +153,8 @@ const Part copy("a second copy", [] {
   Main::start();
   MainMenu::gallery = true;
   Medals::unlock("lunchtime");
-  Options::sound = 20, Options::save();
+  Options::sound = 20;
+  Options::save();
   stage::finishStores();
   return Medals::find("firstkill")->unlocked;
 });

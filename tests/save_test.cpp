@@ -57,34 +57,50 @@ class Save : public testing::Test {
 
 void waitForStores() {
   stage::finishStores();
-  stage::awaitReplies(5), stage::deliver();
+  stage::awaitReplies(5);
+  stage::deliver();
 }
 
 // Changes the game into one that has come far.
 void playFor(int evenings) {
-  Players::getZari(), Players::getDuzeror(), Players::getZeviz();
+  Players::getZari();
+  Players::getDuzeror();
+  Players::getZeviz();
   std::swap(Game::party[0], Game::party[2]);
-  Debug::getEquips(), Debug::maxSkills(), Debug::getItems(), Debug::getAP();
+  Debug::getEquips();
+  Debug::maxSkills();
+  Debug::getItems();
+  Debug::getAP();
   for (Player* hero : Players::PLAYERS) {
     Debug::setLevel(evenings + hero->playerNo, *hero);
-    hero->EXP = 7, hero->limit = 33.5, hero->bonus[Stats::MAGIC_ATTACK] = 104;
+    hero->EXP = 7;
+    hero->limit = 33.5;
+    hero->bonus[Stats::MAGIC_ATTACK] = 104;
     hero->hat = hero->playerNo % 2 ? Equips::MALE_HATS[3] : Equips::FEMALE_HATS[2];
     hero->flair2 = Equips::FLAIRS[std::size_t(hero->playerNo)];
   }
   Spells::learnBonusSpell(*Players::player1, *Spells::find("berserk"));
   Spells::learnBonusSpell(*Players::player1, *Spells::find("rapture"));
-  FieldState::chestData[33][2] = FieldState::DONE, FieldState::foeData[28][1] = FieldState::RETURNS;
+  FieldState::chestData[33][2] = FieldState::DONE;
+  FieldState::foeData[28][1] = FieldState::RETURNS;
   FieldState::blockData[38][4] = {3, 7};
-  FieldState::switchData[12] = true, FieldState::warpData[3] = true, FieldState::mapVisits[5][4] = true;
+  FieldState::switchData[12] = true;
+  FieldState::warpData[3] = true;
+  FieldState::mapVisits[5][4] = true;
   Game::tempSave = {2, 6, 4, 8};
   MapMenu::completeTip(5);
   Events::happen("OAK_DEFEATED");
-  NPCs::ALL_NPCS[3].flag = false, NPCs::ALL_NPCS[3].flag2 = true;
+  NPCs::ALL_NPCS[3].flag = false;
+  NPCs::ALL_NPCS[3].flag2 = true;
   Text::setSpoken(Lines::foes, 17, true);
   Foes::addScan(*Foes::find(std::string_view("SlimeGreen")));
   Options::set(Options::cheats()[13], true);
-  SaveData::money = 12480 + evenings, SaveData::questNo = 2, SaveData::playTime = 5000, SaveData::maxDamage = 1234;
-  SaveData::stepsWalked = 777, SaveData::summonPower = 19;
+  SaveData::money = 12480 + evenings;
+  SaveData::questNo = 2;
+  SaveData::playTime = 5000;
+  SaveData::maxDamage = 1234;
+  SaveData::stepsWalked = 777;
+  SaveData::summonPower = 19;
   Items::RARE_FOOD_SHOP[1]->purchased = 3;
   Battle::SP = 21;
 }
@@ -128,7 +144,10 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
     if (++seen[way.substr(0, way.rfind('/'))] > 4) return;
     const Json good = leaf;
     std::vector<Json> bad{"a text", Json::object({{"a", 1}}), -1e9, 1e300};
-    if (!good.isBool()) bad.push_back(0.5), bad.push_back(true);
+    if (!good.isBool()) {
+      bad.push_back(0.5);
+      bad.push_back(true);
+    }
     if (good.isNull()) bad = {"a text"};
     for (const Json& wrong : bad) {
       // Real numbers of some use: the limit gauge, bonuses, summon power and the hardest blow.
@@ -138,7 +157,8 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
       leaf = wrong;
       EXPECT_FALSE(SaveData::isTrustworthy(record)) << way << " " << wrong.write();
     }
-    leaf = good, ++leaves;
+    leaf = good;
+    ++leaves;
   });
   EXPECT_GT(leaves, 150);
 
@@ -235,7 +255,9 @@ TEST_F(Save, OwnFaultsArePutRight) {
   record.set("questNo", "three");
   // An unknown weapon, a hat in place of the armour, and no flair.
   auto& worn = const_cast<Json&>(record["playerData"].at(0).at(3));
-  worn.set(0, 500), worn.set(1, Players::player4->hat->ID), worn.set(3, Json());
+  worn.set(0, 500);
+  worn.set(1, Players::player4->hat->ID);
+  worn.set(3, Json());
   Main::initState();
   ASSERT_TRUE(SaveData::loadGame(record));
   EXPECT_EQ(SaveData::money, SaveData::moneyMax);
@@ -300,7 +322,9 @@ TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
 TEST_F(Save, NextRoundKeepsWhatHeroesAre) {
   playFor(5);
   Text::setSpoken(Lines::hints, 1, true);
-  SaveData::chestsOpened = 50, MainMenu::loadFile = 3, Global::battleState = 5;
+  SaveData::chestsOpened = 50;
+  MainMenu::loadFile = 3;
+  Global::battleState = 5;
   const int maxSP = Battle::maxSP;
   const double level = Players::player4->level;
   SaveData::completeGame();

@@ -15,9 +15,12 @@
 using stage::Json;
 
 TEST(Services, RememberWhatWasSaved) {
-  PlayerPrefs::setString("name", "薇萨"), PlayerPrefs::setBoolean("agreed", false), PlayerPrefs::setInt("left", 90);
+  PlayerPrefs::setString("name", "薇萨");
+  PlayerPrefs::setBoolean("agreed", false);
+  PlayerPrefs::setInt("left", 90);
   PlayerPrefs::save();
-  PlayerPrefs::setInt("left", 3), PlayerPrefs::deleteKey("name");
+  PlayerPrefs::setInt("left", 3);
+  PlayerPrefs::deleteKey("name");
   EXPECT_FALSE(PlayerPrefs::hasKey("name"));
   PlayerPrefs::forget();
   EXPECT_EQ(PlayerPrefs::getInt("left"), 90);
@@ -25,7 +28,9 @@ TEST(Services, RememberWhatWasSaved) {
   EXPECT_TRUE(PlayerPrefs::hasKey("agreed"));
   EXPECT_EQ(PlayerPrefs::getInt("name", 7), 7);
   EXPECT_EQ(PlayerPrefs::getString("nothing"), "");
-  PlayerPrefs::deleteAll(), PlayerPrefs::save(), PlayerPrefs::forget();
+  PlayerPrefs::deleteAll();
+  PlayerPrefs::save();
+  PlayerPrefs::forget();
   EXPECT_FALSE(PlayerPrefs::hasKey("name"));
   EXPECT_EQ(stage::readStore("tag_playerprefs")["dic"], Json::object());
 }
@@ -33,14 +38,25 @@ TEST(Services, RememberWhatWasSaved) {
 namespace {
 
 struct TimeZone {
-  explicit TimeZone(const char* name) { setenv("TZ", name, 1), tzset(); }
-  ~TimeZone() { unsetenv("TZ"), tzset(); }
+  explicit TimeZone(const char* name) {
+    setenv("TZ", name, 1);
+    tzset();
+  }
+  ~TimeZone() {
+    unsetenv("TZ");
+    tzset();
+  }
 };
 
 DateUtils::Date date(int year, int month, int day, int hour = 0, int minute = 0, int second = 0) {
   std::tm there{};
-  there.tm_year = year - 1900, there.tm_mon = month - 1, there.tm_mday = day;
-  there.tm_hour = hour, there.tm_min = minute, there.tm_sec = second, there.tm_isdst = -1;
+  there.tm_year = year - 1900;
+  there.tm_mon = month - 1;
+  there.tm_mday = day;
+  there.tm_hour = hour;
+  there.tm_min = minute;
+  there.tm_sec = second;
+  there.tm_isdst = -1;
   return DateUtils::Date(std::mktime(&there)) * DateUtils::SECOND;
 }
 
@@ -157,11 +173,14 @@ TEST(Services, AWindowHoldsTheKeys) {
   for (auto kind : {stage::Input::keyDown, stage::Input::keyUp})
     stage::listen(kind, [&](const stage::Input& input) { game += input.key; });
   auto hit = [](const std::string& key) {
-    stage::input({stage::Input::keyDown, {}, key}), stage::input({stage::Input::letters, {}, key});
-    stage::input({stage::Input::keyUp, {}, key}), stage::tick();
+    stage::input({stage::Input::keyDown, {}, key});
+    stage::input({stage::Input::letters, {}, key});
+    stage::input({stage::Input::keyUp, {}, key});
+    stage::tick();
   };
   auto& clip = stage::root().make<stage::Clip>();
-  stage::input({stage::Input::keyDown, {}, "w"}), stage::tick();
+  stage::input({stage::Input::keyDown, {}, "w"});
+  stage::tick();
   stage::holdKeys(clip, [&](const stage::Input& input) { window += input.key; }, {0, 0, 10, 10});
   EXPECT_FALSE(stage::writingAt().empty());
   hit("a");

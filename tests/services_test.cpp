@@ -166,7 +166,8 @@ TEST_F(Overlay, FormsHandOverWhatIsWritten) {
   // Codes: digits only, and no more than four.
   std::string code;
   panels().openInputPanel("t", "m", "", "", "go", {}, {}, [&](const std::string& text) { code = text; });
-  panels().setInputRestrict("0-9"), panels().setInputMaxChars(4);
+  panels().setInputRestrict("0-9");
+  panels().setInputMaxChars(4);
   play("type 1a2\npress key7\npress key0\npress key9\npress key_back\ntype 5\nkey return");
   EXPECT_EQ(code, "1275");
   panels().openInputPanel("t", "m", "", "", "go", {}, {}, [&](const std::string& text) { code = text; });
@@ -273,7 +274,8 @@ TEST_F(Overlay, TheVersionServiceMayAnswerAnything) {
        "window_panel",
        dead,
        "|" + retry + "|"}};
-  PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true), PlayerPrefs::save();
+  PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true);
+  PlayerPrefs::save();
   for (auto& one : cases) {
     StandIns::next(VERSION, {one.answer});
     play("open\nwait 152");
@@ -284,7 +286,8 @@ TEST_F(Overlay, TheVersionServiceMayAnswerAnything) {
 
 TEST_F(Overlay, EachTryIsSignedAnew) {
   stage::setNow(1700000000 - 8 * 3600);  // it is 1700000000 in Beijing's count
-  PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true), PlayerPrefs::save();
+  PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true);
+  PlayerPrefs::save();
   StandIns::next(VERSION, {{.status = 0}});
   play("open\nwait 60\npress window_button1\nwait 2");
   std::vector<std::string> sent;
@@ -297,7 +300,8 @@ TEST_F(Overlay, EachTryIsSignedAnew) {
 }
 
 TEST_F(Overlay, LateRepliesCountOnlyWhileSomebodyWaits) {
-  PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true), PlayerPrefs::save();
+  PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true);
+  PlayerPrefs::save();
   const std::string good = reply("100", "{\"force_update\":-1}"),
                     forced = reply("100", "{\"force_update\":1,\"last_client_version\":10001,\"tiptxt\":\"New\"}");
   StandIns::next(VERSION, {{.body = good, .late = 200}});
@@ -313,7 +317,8 @@ TEST_F(Overlay, LateRepliesCountOnlyWhileSomebodyWaits) {
 
 // Nobody is kept from a game that needs no network.
 TEST_F(Overlay, DeadServicesKeepNobodyOut) {
-  PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true), PlayerPrefs::save();
+  PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true);
+  PlayerPrefs::save();
   for (const std::string& path : {std::string("/"), std::string(VERSION)}) {
     StandIns::next(path, {{.silent = true}, {.silent = true}, {.silent = true}});
     play("open\nwait 155");
@@ -380,7 +385,9 @@ TEST(Network, TellsWhoeverWatches) {
   } one, two;
   StandIns::open();
   StandIns::next("/", {{}, {.status = 503}, {}});
-  NetChecker::attach(one), NetChecker::attach(one), NetChecker::attach(two);
+  NetChecker::attach(one);
+  NetChecker::attach(one);
+  NetChecker::attach(two);
   NetChecker::monitorNetwork();
   for (int i = 0; i < 610; ++i) {
     if (i == 100) NetChecker::detach(two);

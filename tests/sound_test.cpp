@@ -27,7 +27,8 @@ TEST(Sound, EveryEffectIsHeardAndNoneCrackles) {
     float peak = 0, step = 0;
     bool real = true;
     for (std::size_t i = 0; i < sound.size(); i++) {
-      real = real && std::isfinite(sound[i]), peak = std::max(peak, std::abs(sound[i]));
+      real = real && std::isfinite(sound[i]);
+      peak = std::max(peak, std::abs(sound[i]));
       if (i + 1 == sound.size()) step = std::abs(sound[i]);
     }
     EXPECT_TRUE(real) << name;
@@ -39,10 +40,17 @@ TEST(Sound, EveryEffectIsHeardAndNoneCrackles) {
 }
 
 TEST(Sound, PlaysTheSameOnceATick) {
-  soundsPlayed(), deliver();
-  playSound("heal"), playSound("30"), playSound("heal"), playSound("element fire"), playSound("no such sound");
+  soundsPlayed();
+  deliver();
+  playSound("heal");
+  playSound("30");
+  playSound("heal");
+  playSound("element fire");
+  playSound("no such sound");
   EXPECT_EQ(soundsPlayed(), (std::vector<std::string>{"heal", "30", "element fire"}));
-  deliver(), playSound("heal"), playSound("12");
+  deliver();
+  playSound("heal");
+  playSound("12");
   const auto played = soundsPlayed();
   ASSERT_EQ(played.size(), 2u);
   EXPECT_TRUE(played[1] == "13" || played[1] == "14" || played[1] == "15");
@@ -53,7 +61,8 @@ TEST(Sound, IsHeardUntilItEnds) {
   const auto heal = std::find_if(effects().begin(), effects().end(), [](auto& one) { return one.name == "heal"; });
   const double length = double(render(heal->effect).size()) / soundRate;
   const std::string file = std::string(getenv("HOME")) + "/heard.raw";
-  setenv("SDL_AUDIODRIVER", "disk", 1), setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
+  setenv("SDL_AUDIODRIVER", "disk", 1);
+  setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
   setenv("SDL_DISKAUDIODELAY", "3", 1);  // milliseconds for each 23 of sound
   AnotherProcess game("heal once");
   double first = 0, last = 0;  // seconds
@@ -66,7 +75,10 @@ TEST(Sound, IsHeardUntilItEnds) {
     int at = 0;
     for (first = last = 0; heard.read(reinterpret_cast<char*>(sides), sizeof sides); ++at) {
       const bool sounds = std::abs(sides[0]) > 1e-4 || std::abs(sides[1]) > 1e-4;
-      if (sounds) last = double(at) / soundRate, first = first == 0 ? last : first;
+      if (sounds) {
+        last = double(at) / soundRate;
+        first = first == 0 ? last : first;
+      }
       quiet = double(at) / soundRate - last;
     }
     if (quiet < 1) last = 0;  // it may still go on
@@ -97,7 +109,8 @@ TEST(Music, EndsInTimeUnlessReplaced) {
   EXPECT_EQ(ended, 0);
   for (int tick = 0; tick < 1000; tick++) deliver();
   EXPECT_EQ(ended, 10);
-  playMusic("Nostalgia"), playMusic("NoSuchTune");
+  playMusic("Nostalgia");
+  playMusic("NoSuchTune");
   EXPECT_EQ(musicPlaying(), "");
 }
 

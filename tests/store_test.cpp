@@ -21,12 +21,21 @@ namespace {
 class Store : public testing::Test {
  protected:
   files::path folder = files::temp_directory_path() / ("valdrune4-test-" + std::to_string(getpid()));
-  void SetUp() override { files::create_directories(folder), stage::storeFolder(folder); }
-  void TearDown() override { stage::storeFolder(""), files::remove_all(folder); }
+  void SetUp() override {
+    files::create_directories(folder);
+    stage::storeFolder(folder);
+  }
+  void TearDown() override {
+    stage::storeFolder("");
+    files::remove_all(folder);
+  }
   void put(const std::string& file, const std::string& text) { stage::writeFile(folder / file, text); }
 };
 
-void tick() { stage::awaitReplies(5), stage::deliver(); }
+void tick() {
+  stage::awaitReplies(5);
+  stage::deliver();
+}
 
 Json largeRecord(int number) { return Json::array({number, std::string(3'000'000, char('a' + number % 26)), number}); }
 
@@ -51,9 +60,11 @@ TEST_F(Store, GivesBackTheNewestRecord) {
 }
 
 TEST_F(Store, NeverOverwritesWhatItCannotRead) {
-  put("read.json", "{\"half\":"), put("written.json", "the player's own notes");
+  put("read.json", "{\"half\":");
+  put("written.json", "the player's own notes");
   EXPECT_TRUE(stage::readStore("read").isNull());
-  stage::writeStore("read", 1), stage::writeStore("written", 2);
+  stage::writeStore("read", 1);
+  stage::writeStore("written", 2);
   stage::finishStores();
   EXPECT_EQ(stage::readFile(folder / "read.broken-1.json"), "{\"half\":");
   EXPECT_EQ(stage::readFile(folder / "written.broken-1.json"), "the player's own notes");
@@ -84,7 +95,8 @@ TEST_F(Store, TellsWhenSavingFailed) {
 TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
   setenv("STORE_TEST_FOLDER", folder.c_str(), 1);
   // Half-written files of an earlier run are deleted, but not new ones: another copy may be writing them.
-  put("large.json.AB12CD", "[1, \"aa"), put("large.json.EF34GH", "[1, \"aa");
+  put("large.json.AB12CD", "[1, \"aa");
+  put("large.json.EF34GH", "[1, \"aa");
   files::last_write_time(folder / "large.json.AB12CD", files::file_time_type::clock::now() - std::chrono::hours(2));
   int last = -1;
   for (int round = 0; round < 6; round++) {
@@ -106,8 +118,10 @@ TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
 
 const Part writer("write until killed", []() -> bool {
   stage::storeFolder(getenv("STORE_TEST_FOLDER"));
-  for (int number = stage::readStore("large").at(0).whole(-1) + 1;; number++)
-    stage::writeStore("large", largeRecord(number)), stage::finishStores();
+  for (int number = stage::readStore("large").at(0).whole(-1) + 1;; number++) {
+    stage::writeStore("large", largeRecord(number));
+    stage::finishStores();
+  }
 });
 
 TEST(File, ReadsOnlyOrdinaryOnes) {

@@ -67,7 +67,8 @@ map 15
 save 4)");
   stage::finishStores();
   // The program ends, and another evening begins.
-  Options::difficulty = Options::EASY, Options::showTips = true;
+  Options::difficulty = Options::EASY;
+  Options::showTips = true;
   begin();
   EXPECT_EQ(Options::difficulty, Options::EPIC);
   EXPECT_FALSE(Options::showTips);
@@ -96,7 +97,8 @@ TEST_F(Title, TellsWhenASaveIsBroken) {
 
 TEST_F(Title, TellsOnceWhatCouldNotBeRead) {
   for (auto* store : {"VDR4file4", "VDR4misc"}) {
-    stage::deleteStore(store), stage::finishStores();
+    stage::deleteStore(store);
+    stage::finishStores();
     stage::writeFile(stage::storeFolder() + "/" + store + ".json", "{\"half\":");
   }
   begin();
@@ -226,7 +228,8 @@ TEST_F(Title, AHundredIdolsAreAMedal) {
 
 TEST_F(Title, MedalsAreWonOnceAndKept) {
   begin();
-  Medals::unlock("firstkill"), Medals::unlock("firstkill");
+  Medals::unlock("firstkill");
+  Medals::unlock("firstkill");
   EXPECT_EQ(Medals::countMedals(), 1);
   EXPECT_EQ(Medals::current, Medals::find("firstkill"));
 
@@ -240,7 +243,8 @@ TEST_F(Title, MedalsAreWonOnceAndKept) {
   EXPECT_TRUE(Medals::find("lumberjack")->unlocked);
   EXPECT_FALSE(Medals::find("lumberjack")->aced);
   for (auto& one : Options::cheats()) *one.flag = one.group == Options::Cheat::challenge;
-  Medals::unlock("lumberjack"), Medals::unlock("overkill");
+  Medals::unlock("lumberjack");
+  Medals::unlock("overkill");
   EXPECT_TRUE(Medals::find("lumberjack")->aced);
   EXPECT_FALSE(Medals::find("overkill")->aced);
 

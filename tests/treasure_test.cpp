@@ -24,7 +24,8 @@ void take(const data::Piece& goods, std::set<const void*>& found) {
 
 TEST(Treasure, EveryPieceSkillAndSummonCanBeHadInOneRound) {
   data::load();
-  Equips::init(), Spells::init();
+  Equips::init();
+  Spells::init();
   std::set<const void*> found;
   std::set<std::string_view> chests;
   for (auto& row : data::Table("sources.tsv")) {

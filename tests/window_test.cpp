@@ -54,7 +54,8 @@ class Window : public testing::Test {
   }
   void TearDown() override {
     kill(server, SIGTERM);
-    unsetenv("DISPLAY"), unsetenv("SDL_AUDIODRIVER");
+    unsetenv("DISPLAY");
+    unsetenv("SDL_AUDIODRIVER");
     std::error_code ignored;
     files::remove_all(folder, ignored);
   }
@@ -125,7 +126,7 @@ const Part square("a red square", [] {
              void draw(stage::Canvas& canvas) const override { canvas.fill(hitBox, stage::rgb(0xff0000)); }
            };
            auto& red = square.make<Red>();
-           red.x = 600, red.y = 60;
+           red.moveTo(600, 60);
            red.hitBox = {0, 0, 50, 50};
            red.onPress = [] { std::ofstream(getenv("PRESSED"), std::ios::app) << '!'; };
          }) == 0;

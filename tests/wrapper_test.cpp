@@ -72,12 +72,16 @@ TEST_F(WrapperTest, KeepsWhatMattersWhileTheLineIsDown) {
   SaveData::money = 5;
   SaveData::saveGame("file1");
   SaveData::money = 1234567;
-  SaveData::saveGame("file1"), SaveData::saveGame("file2");
+  SaveData::saveGame("file1");
+  SaveData::saveGame("file2");
   for (int i = 0; i < 5; ++i) stage::tick();
   AnotherProcess second("wrapper");
   const std::string two = "file2 " + text(SaveData::savedGame("file2"));
   ASSERT_TRUE(tickUntil([&] { return count(two) == 1 && count("unlockMedal overkill") == 1; }));
-  for (int i = 0; i < 40; ++i) stage::tick(), usleep(1000);
+  for (int i = 0; i < 40; ++i) {
+    stage::tick();
+    usleep(1000);
+  }
   EXPECT_EQ(count("unlockMedal overkill"), 1);
   EXPECT_EQ(count("file1 " + text(SaveData::savedGame("file1"))), 1);  // the newest only
   EXPECT_EQ(count(two), 1);
@@ -111,9 +115,12 @@ TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
   };
   inPieces("file2", SaveData::encode(bad));
   EXPECT_FALSE(arrives("file2"));
-  send("file2", text, 1), send("file2", "", -1);  // no beginning
+  send("file2", text, 1);
+  send("file2", "", -1);  // no beginning
   EXPECT_FALSE(arrives("file2"));
-  send("file2", text.substr(0, 500), 0), send("file2", text.substr(500), 2), send("file2", "", -1);  // a gap
+  send("file2", text.substr(0, 500), 0);
+  send("file2", text.substr(500), 2);
+  send("file2", "", -1);  // a gap
   EXPECT_FALSE(arrives("file2"));
   inPieces("../file2", text);
   inPieces("file2", text);
@@ -135,7 +142,10 @@ TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
   auto play = [&](const std::string& script) { EXPECT_TRUE(player.run(script)) << script << ": " << player.error; };
   // Ticks as slowly as others answer.
   auto wait = [](auto happened) {
-    for (int tick = 0; tick < 400 && !happened(); ++tick) usleep(5000), stage::tick();
+    for (int tick = 0; tick < 400 && !happened(); ++tick) {
+      usleep(5000);
+      stage::tick();
+    }
     return happened();
   };
   auto wrapper = std::make_unique<AnotherProcess>("wrapper");
@@ -144,7 +154,8 @@ TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
   Wrapper::open();
   ASSERT_TRUE(tickUntil([] { return Wrapper::connected; }));
   Wrapper::startGame();
-  Options::difficulty = Options::EPIC, Options::save();
+  Options::difficulty = Options::EPIC;
+  Options::save();
   play("map 33\nread\nwait 20\ndebug money\npress mapMenu.strip.save\nwait 2");
   stage::root().find("saveMenu.slot2")->onPress();
   EXPECT_TRUE(SaveMenu::busy);
@@ -155,7 +166,8 @@ TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
 
   // Another evening.
   SaveData::saveDataList = {};
-  Options::difficulty = Options::EASY, setLanguage(SPANISH);
+  Options::difficulty = Options::EASY;
+  setLanguage(SPANISH);
   stage::clear();
   Main::initMore();
   play("press continue\nwait 14");
@@ -179,7 +191,8 @@ TEST_F(WrapperTest, KeepsOptionsTogetherWithTheGame) {
   ASSERT_TRUE(tickUntil([] { return count("ready") == 1; }));
   Wrapper::open();
   ASSERT_TRUE(tickUntil([] { return Wrapper::connected; }));
-  Options::difficulty = Options::EPIC, Options::save();
+  Options::difficulty = Options::EPIC;
+  Options::save();
   Options::difficulty = Options::EASY;
   Options::load();
   EXPECT_EQ(Options::difficulty, Options::EPIC);

@@ -151,7 +151,10 @@ void fight(const std::vector<battles::Wave>& waves, Count& count) {
   Game::startBattle();
   double health = 0, level = 0, magic = 0, foes = 0;
   for (const Player* hero : Battle::players) health += hero->maxHP;
-  for (const Player* hero : Game::party) level += hero->level, magic += hero->maxMP - hero->realMP;
+  for (const Player* hero : Game::party) {
+    level += hero->level;
+    magic += hero->maxMP - hero->realMP;
+  }
   for (const Foe* foe : Battle::foes) foes += foe->level;
   count.foes += foes / double(Battle::foes.size());
   count.party += level / double(Game::party.size());
@@ -164,7 +167,10 @@ void fight(const std::vector<battles::Wave>& waves, Count& count) {
     if (rounds > 80 && Battle::menu && Battle::menu->turnStarted) pilot::command("tactics", Spells::flee);
     else pilot::playBattle();
     // Leaves out the night that follows a defeat: the journey goes on.
-    if (Battle::end && Battle::playersDead()) Game::win = false, Game::endBattle();
+    if (Battle::end && Battle::playersDead()) {
+      Game::win = false;
+      Game::endBattle();
+    }
   }
   for (const Player* hero : Game::party) magic -= hero->maxMP - hero->realMP;
   ++count.fights;
@@ -200,7 +206,8 @@ void findClothes(std::size_t place) {
 
 Counts journey(const std::vector<Place>& road, std::uint64_t seed, int quests) {
   Counts counts;
-  stage::rules.seed(seed), stage::looks.seed(seed);
+  stage::rules.seed(seed);
+  stage::looks.seed(seed);
   Main::initState();
   Game::party = {Players::player4};
   std::size_t row = 0;
@@ -238,9 +245,16 @@ int walkTheRoad(int journeys, int quests) {
       for (int row = 0; row < PLACES; ++row) {
         Count &there = sum.of[row], &more = one.of[row];
         std::memcpy(there.name, more.name, sizeof there.name);
-        there.fights += more.fights, there.lost += more.lost, there.fallen += more.fallen, there.rounds += more.rounds;
-        there.short_ += more.short_, there.long_ += more.long_;
-        there.cost += more.cost, there.foes += more.foes, there.party += more.party, there.magic += more.magic;
+        there.fights += more.fights;
+        there.lost += more.lost;
+        there.fallen += more.fallen;
+        there.rounds += more.rounds;
+        there.short_ += more.short_;
+        there.long_ += more.long_;
+        there.cost += more.cost;
+        there.foes += more.foes;
+        there.party += more.party;
+        there.magic += more.magic;
       }
     }
     return sum;
@@ -252,9 +266,16 @@ int walkTheRoad(int journeys, int quests) {
     for (Counts& one : results) {
       Count& more = one.of[row];
       if (more.name[0]) std::memcpy(sum.name, more.name, sizeof sum.name);
-      sum.fights += more.fights, sum.lost += more.lost, sum.fallen += more.fallen, sum.rounds += more.rounds;
-      sum.short_ += more.short_, sum.long_ += more.long_;
-      sum.cost += more.cost, sum.foes += more.foes, sum.party += more.party, sum.magic += more.magic;
+      sum.fights += more.fights;
+      sum.lost += more.lost;
+      sum.fallen += more.fallen;
+      sum.rounds += more.rounds;
+      sum.short_ += more.short_;
+      sum.long_ += more.long_;
+      sum.cost += more.cost;
+      sum.foes += more.foes;
+      sum.party += more.party;
+      sum.magic += more.magic;
     }
     if (!sum.fights) continue;
     const double n = sum.fights;

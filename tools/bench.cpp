@@ -62,7 +62,10 @@ Canvas seen(double scale) {
 void frame(benchmark::State& state, double scale) {
   begin();
   Screen screen(int(1000 * scale), int(560 * scale));
-  for (int i = 0; i < 60; ++i) tick(), screen.render(seen(scale));  // draws every picture once
+  for (int i = 0; i < 60; ++i) {
+    tick();
+    screen.render(seen(scale));  // draws every picture once
+  }
   for (auto _ : state) {
     state.PauseTiming();
     tick();
@@ -99,12 +102,18 @@ void fullest(benchmark::State& state) {
   Screen screen(1000, 560);
   int count = 0;
   auto next = [&] {
-    for (auto& [spell, hit] : spells) spell->stop(), spell->go(hit + 1 + count % 8, false);
+    for (auto& [spell, hit] : spells) {
+      spell->stop();
+      spell->go(hit + 1 + count % 8, false);
+    }
     if (++count % 40 == 1)
       for (Target* one : all) DamageNumber::displayDamage(DamageNumber::CRITICAL, 1000 + count, *one);
     tick();
   };
-  for (int i = 0; i < 60; ++i) next(), screen.render(seen(1));
+  for (int i = 0; i < 60; ++i) {
+    next();
+    screen.render(seen(1));
+  }
   for (auto _ : state) {
     state.PauseTiming();
     next();
@@ -119,7 +128,10 @@ BENCHMARK(fullest)->Name("the fullest battle frame")->Unit(benchmark::kMilliseco
 // The worst case: everything is drawn anew.
 void whole(benchmark::State& state) {
   begin();
-  for (int i = 0; i < 60; ++i) tick(), Screen(1000, 560).render(seen(1));
+  for (int i = 0; i < 60; ++i) {
+    tick();
+    Screen(1000, 560).render(seen(1));
+  }
   Canvas canvas = seen(1);
   for (auto _ : state) {
     Screen screen(1000, 560);
@@ -142,7 +154,10 @@ void spell(benchmark::State& state) {
     dragon->go(161 + ++frame % 5, false);
     tick();
   };
-  for (int i = 0; i < 20; ++i) next(), screen.render(seen(1));
+  for (int i = 0; i < 20; ++i) {
+    next();
+    screen.render(seen(1));
+  }
   finishDrawing();
   for (auto _ : state) {
     state.PauseTiming();
@@ -168,7 +183,10 @@ void slowest(benchmark::State& state) {
     double worst = 0;
     for (const Timeline& clip : Clips::all()) {
       if (clip.kind != Timeline::effect) continue;
-      for (Foe* foe : Battle::foes) foe->immortal = true, foe->setHP();
+      for (Foe* foe : Battle::foes) {
+        foe->immortal = true;
+        foe->setHP();
+      }
       Skills::setUser(Battle::players[0]);
       Battle::selectedTarget = Battle::foes[1];
       Battle::selectedSkill = Spells::find("attack1");
@@ -247,7 +265,10 @@ void enter(const std::string& screen) {
 void field(benchmark::State& state) {
   enter("32 5 7");
   Screen screen(1000, 560);
-  for (int i = 0; i < 40; ++i) tick(), screen.render(seen(1));
+  for (int i = 0; i < 40; ++i) {
+    tick();
+    screen.render(seen(1));
+  }
   input({Input::keyDown, {}, "right"});
   for (auto _ : state) {
     tick();
@@ -265,10 +286,16 @@ void change(benchmark::State& state) {
   Screen screen(1000, 560);
   for (bool right = true; auto _ : state) {
     state.PauseTiming();
-    for (int i = 0; i < 30; ++i) tick(), screen.render(seen(1));
+    for (int i = 0; i < 30; ++i) {
+      tick();
+      screen.render(seen(1));
+    }
     finishDrawing();
     input({Input::keyDown, {}, right ? "right" : "left"});
-    while (Game::maps->fader->frame() != (right ? 43 : 55)) tick(), screen.render(seen(1));
+    while (Game::maps->fader->frame() != (right ? 43 : 55)) {
+      tick();
+      screen.render(seen(1));
+    }
     input({Input::keyUp, {}, right ? "right" : "left"});
     right = !right;
     state.ResumeTiming();

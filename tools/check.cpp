@@ -170,7 +170,9 @@ void checkFoe(const FoeKind& kind) {
   };
   for (auto* steps : {&kind.begins, &kind.hard, &kind.turn, &kind.victory, &kind.medals, &kind.also}) script(*steps);
   for (auto& outcome : kind.outcomes) {
-    script(outcome.before), plays(outcome.motion, kind.line), plays(outcome.then, kind.line);
+    script(outcome.before);
+    plays(outcome.motion, kind.line);
+    plays(outcome.then, kind.line);
     // The foe has to define each action that its body calls in this motion.
     int frame = clip.frame(outcome.motion);
     for (auto& block : clip.blocks)
@@ -256,7 +258,8 @@ int main(int count, char** arguments) {
   bool strict = std::any_of(arguments + 1, arguments + count, [](std::string_view a) { return a == "--strict"; });
   // Whatever the readers log counts as a mistake, too.
   int logged = stage::logCount();
-  data::load(), Items::loot("");
+  data::load();
+  Items::loot("");
   Text::resetText();
   stage::soundNames();
   NPCs::load();
@@ -269,7 +272,10 @@ int main(int count, char** arguments) {
     if (auto& all = Items::ALL_ITEMS; !row.key().text.starts_with("mystery") &&
                                       std::find(all.begin(), all.end(), Items::find(row.key())) == all.end())
       row.key().wrong(std::string(row.key().text) + " is missing in the list ALL_ITEMS in lists.txt");
-  for (int id = 0; id < Status::COUNT; ++id) Status::getString(Status::Id(id)), Status::getDescription(Status::Id(id));
+  for (int id = 0; id < Status::COUNT; ++id) {
+    Status::getString(Status::Id(id));
+    Status::getDescription(Status::Id(id));
+  }
   checkPictures();
   // Table rows and records are in the same order, so each record's line is known.
   auto rows = [](const char* file, auto& records, auto check) {

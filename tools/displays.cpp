@@ -43,8 +43,7 @@ void numbers() {
   for (int style = 1; style <= 49; ++style) {
     if (style == 46 || style == 47) continue;
     auto& number = Battle::stage->make<DamageNumber>(style, style == DamageNumber::DEATH ? 900 : 97 + 31 * style);
-    number.x = -580 - 60 + 200 * (count % 5);
-    number.y = 8 + 52 * (count / 5);
+    number.moveTo(-580 - 60 + 200 * (count % 5), 8 + 52 * (count / 5));
     ++count;
   }
   run("wait 13");
@@ -99,9 +98,12 @@ void mishaps() {
 
 void awards() {
   begin();
-  Battle::goldPool = 1240, Battle::experiencePool = 3500, Battle::abilityPool = 48;
+  Battle::goldPool = 1240;
+  Battle::experiencePool = 3500;
+  Battle::abilityPool = 48;
   Battle::players[1]->dead = true;
-  Battle::playerScore = 4000, Battle::foeScore = 200;
+  Battle::playerScore = 4000;
+  Battle::foeScore = 200;
   for (std::size_t i = 0; i < 15; ++i) Battle::dropPool.emplace_back(Items::ALL_ITEMS[i * 5], 1 + int(i) % 3);
   Battle::winBattle();
   run("wait 86");
@@ -121,7 +123,10 @@ void night() {
 }  // namespace
 
 int main(int count, char** words) {
-  if (count < 2) return std::cerr << "displays DIRECTORY [LANGUAGE ...]\n", 1;
+  if (count < 2) {
+    std::cerr << "displays DIRECTORY [LANGUAGE ...]\n";
+    return 1;
+  }
   static const pilot::PassingProfile profile;
   folder = words[1];
   std::filesystem::create_directories(folder);

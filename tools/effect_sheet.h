@@ -45,7 +45,10 @@ class EffectSheet {
       if (clip.kind != Timeline::effect) continue;
       if (!wanted.empty() && !asked(clip)) continue;
       some.push_back(&clip);
-      if (some.size() == 6) draw(some, to, ++page), some.clear();
+      if (some.size() == 6) {
+        draw(some, to, ++page);
+        some.clear();
+      }
     }
     if (!some.empty()) draw(some, to, ++page);
   }
@@ -59,7 +62,8 @@ class EffectSheet {
     one.buffs.fill(100);
     one.status[Status::BLESS] = 9;
     one.base[Stats::HP] = 100000;
-    one.dead = false, one.immortal = true;
+    one.dead = false;
+    one.immortal = true;
     one.setHP();
     if (one.statusDisplay) one.statusDisplay->update(one);
   }
@@ -149,7 +153,10 @@ class EffectSheet {
             near |= step.op == Op::init && (step.id == TargetKinds::ONE_ENEMY || step.id == TargetKinds::ONE_ALLY);
       int column = 0;
       auto add = [&](int frame) {
-        if (column == columns) column = 0, y += high;
+        if (column == columns) {
+          column = 0;
+          y += high;
+        }
         look(all, near && column != columns - 1, column * wide, y);
         write((column ? "" : std::string(clip->name.text()) + ' ') + std::to_string(frame), column * wide);
         ++column;

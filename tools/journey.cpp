@@ -54,7 +54,10 @@ std::string clock(long ticks) {
 
 int health() {
   double now = 0, full = 0;
-  for (const Player* one : Game::party) now += one->realHP, full += one->maxHP;
+  for (const Player* one : Game::party) {
+    now += one->realHP;
+    full += one->maxHP;
+  }
   return int(100 * now / full);
 }
 
@@ -73,7 +76,12 @@ class Diary {
   void turn(int now) {
     if (now == screen) return;
     if (screen && (first || finds || hero.fights > fights)) line();
-    screen = now, began = stage::ticks(), fights = hero.fights, lost = hero.lost, finds = pages = 0, first = false,
+    screen = now;
+    began = stage::ticks();
+    fights = hero.fights;
+    lost = hero.lost;
+    finds = pages = 0;
+    first = false;
     least = 100;
   }
 
@@ -117,7 +125,8 @@ std::string read(const files::path& path) {
 
 void wakeUp(int day) {
   stage::storeFolder(profile);
-  stage::rules.seed(std::uint64_t(seed * 100 + day)), stage::looks.seed(std::uint64_t(day));
+  stage::rules.seed(std::uint64_t(seed * 100 + day));
+  stage::looks.seed(std::uint64_t(day));
   pilot::Pilot().run("start");
 }
 

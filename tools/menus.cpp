@@ -48,8 +48,7 @@ void shot(const std::string& name) {
 void tooltips() {
   stage::root().removeChildren();
   auto& page = stage::root().make<stage::Clip>("page");
-  page.x = -stage::areaX;
-  page.y = -stage::areaY;
+  page.moveTo(-stage::areaX, -stage::areaY);
   static const Quest quest{texts("person.ellie.name"),
                            texts("place.GREENWOOD"),
                            {{Items::find("muffin"), 2}, {Items::find("kiwi"), 1}},
@@ -78,8 +77,7 @@ void tooltips() {
                        {700, 520, Tooltip::HINT, Note{"", text("tip.6")}}};
   for (auto& [x, y, kind, thing] : all) {
     auto& tip = page.make<Tooltip>(thing, kind);
-    tip.x = x;
-    tip.y = y;
+    tip.moveTo(x, y);
   }
   shot("tooltips");
   stage::root().removeChildren();
@@ -106,15 +104,16 @@ void records() {
 
   stage::root().removeChildren();
   auto& page = stage::root().make<stage::Clip>("page");
-  page.x = -stage::areaX;
-  page.y = -stage::areaY;
+  page.moveTo(-stage::areaX, -stage::areaY);
   double x = 5, y = 5, lowest = 0;
   for (auto& [thing, kind] : shown) {
     auto& tip = page.make<Tooltip>(thing, kind);
     pilot::tick(1);
-    if (y + tip.area().height > 1200) x += 265, y = 5;
-    tip.x = x - tip.area().x;
-    tip.y = y - tip.area().y;
+    if (y + tip.area().height > 1200) {
+      x += 265;
+      y = 5;
+    }
+    tip.moveTo(x - tip.area().x, y - tip.area().y);
     y += tip.area().height + 5;
     lowest = std::max(lowest, y);
   }
@@ -215,20 +214,29 @@ void pages() {
     if (item) item->quantity = item->key.size() % 4 * 3;
   int i = 0;
   for (Equip* piece : Equips::ALL_EQUIPS)
-    if (piece && ++i % 3) piece->owned = true, piece->level = std::min(piece->maxLevel(), 1 + i % 5);
+    if (piece && ++i % 3) {
+      piece->owned = true;
+      piece->level = std::min(piece->maxLevel(), 1 + i % 5);
+    }
   Player& zari = *Players::player1;
-  zari.weapon = Equips::find("dragonclaw"), zari.hat = Equips::find("vikinghelmet");
-  zari.flair1 = Equips::find("firebadge"), zari.flair2 = Equips::find("heartpin");
+  zari.weapon = Equips::find("dragonclaw");
+  zari.hat = Equips::find("vikinghelmet");
+  zari.flair1 = Equips::find("firebadge");
+  zari.flair2 = Equips::find("heartpin");
   for (Player* hero : Players::PLAYERS) {
     hero->AP = 640;
     hero->setEquipGraphics();
     hero->setHPMP();
   }
   zari.realHP /= 3;
-  Spells::find("fireball")->level = 2, Spells::find("lockon")->level = 3;
+  Spells::find("fireball")->level = 2;
+  Spells::find("lockon")->level = 3;
   SaveData::money = 12480;
   int met = 0;
-  for (NPC* giver : NPCs::questList) giver->flag2 = ++met % 3, giver->flag = met % 4;
+  for (NPC* giver : NPCs::questList) {
+    giver->flag2 = ++met % 3;
+    giver->flag = met % 4;
+  }
   for (Medal* medal : Medals::MEDALS) medal->unlocked = medal->ID % 3;
   for (auto& row : Maps::mapVisits) row.fill(true);
   Maps::mapVisits[3][2] = Maps::mapVisits[8][6] = Maps::mapVisits[0][9] = false;
@@ -364,7 +372,8 @@ void services() {
   shot("service-window");
   panels.openInputPanel(text("adolescent.setCode"), text("adolescent.setCodeText"), text("adolescent.previous"),
                         text("adolescent.forgot"), text("adolescent.next"), {}, {}, {});
-  panels.setInputRestrict("0-9"), panels.setInputMaxChars(4);
+  panels.setInputRestrict("0-9");
+  panels.setInputMaxChars(4);
   run("type 42");
   shot("service-keys");
   panels.openInputPanel(text("adolescent.over"),
@@ -388,7 +397,10 @@ void services() {
 }  // namespace
 
 int main(int count, char** words) {
-  if (count < 2) return std::cerr << "menus DIRECTORY [battle|pages|services] [LANGUAGE ...]\n", 1;
+  if (count < 2) {
+    std::cerr << "menus DIRECTORY [battle|pages|services] [LANGUAGE ...]\n";
+    return 1;
+  }
   static const pilot::PassingProfile profile;
   folder = words[1];
   std::filesystem::create_directories(folder);
@@ -404,7 +416,12 @@ int main(int count, char** words) {
     Main::initMore();
     setLanguage(language);
     auto wanted = [&](const char* group) { return only.empty() || only == group; };
-    if (wanted("battle")) tooltips(), records(), icons(), battle();
+    if (wanted("battle")) {
+      tooltips();
+      records();
+      icons();
+      battle();
+    }
     if (wanted("pages")) pages();
     if (wanted("services")) services();
   }

@@ -27,7 +27,10 @@ constexpr int columns = 12;                      // pictures in a strip
 double width = 134, height = 112, scale = 0.72;  // of a picture, which is centred on the moving body
 
 void run(pilot::Pilot& player, const std::string& lines) {
-  if (!player.run(lines)) std::cerr << player.error << std::endl, std::exit(1);
+  if (!player.run(lines)) {
+    std::cerr << player.error << std::endl;
+    std::exit(1);
+  }
 }
 
 int lengthOf(const Timeline& timeline, Name label) {
@@ -41,8 +44,17 @@ int lengthOf(const Timeline& timeline, Name label) {
 
 int main(int count, char** words) {
   const bool wholeStage = count > 1 && words[1] == std::string_view("--stage");
-  if (wholeStage) ++words, --count, width = 230, height = 130, scale = 0.3;
-  if (count < 3) return std::cerr << "motions OUT.png WHO [LABEL ...]\n", 1;
+  if (wholeStage) {
+    ++words;
+    --count;
+    width = 230;
+    height = 130;
+    scale = 0.3;
+  }
+  if (count < 3) {
+    std::cerr << "motions OUT.png WHO [LABEL ...]\n";
+    return 1;
+  }
   static const pilot::PassingProfile profile;
   const std::string who = words[2];
   Main::start();
@@ -110,13 +122,19 @@ int main(int count, char** words) {
             sheet.push(child->place(), child->tint);
             child->draw(sheet);
             for (auto& part : child->children())
-              if (part->visible) sheet.push(part->place(), part->tint), part->draw(sheet), sheet.pop();
+              if (part->visible) {
+                sheet.push(part->place(), part->tint);
+                part->draw(sheet);
+                sheet.pop();
+              }
             sheet.pop();
           }
       }
-      sheet.pop(), sheet.pop();
+      sheet.pop();
+      sheet.pop();
       if (i == 0) drawText(sheet, labels[row], {.size = 11, .colour = rgb(0x203020)});
-      sheet.pop(), sheet.pop();
+      sheet.pop();
+      sheet.pop();
     }
   }
   screen.render(sheet);

@@ -77,7 +77,10 @@ class Sheet {
   void endRow() {
     if (!row.empty()) {
       double top = 0, foot = 0;
-      for (auto& cell : row) top = std::max(top, -cell.box.y), foot = std::max(foot, cell.box.y + cell.box.height);
+      for (auto& cell : row) {
+        top = std::max(top, -cell.box.y);
+        foot = std::max(foot, cell.box.y + cell.box.height);
+      }
       for (auto& cell : row) {
         drawn.push_back([cell, ground = y + top](Canvas& all) {
           all.push(Matrix::at(cell.x - cell.box.x, ground));
@@ -88,7 +91,8 @@ class Sheet {
       }
       y += top + foot + 16 / zoom;
     }
-    row.clear(), x = 0;
+    row.clear();
+    x = 0;
   }
   Canvas canvas;
   double zoom, width, x = 0, y = 8;
@@ -294,8 +298,15 @@ void antics(const std::string& to) {
     for (int tries = 0; tries < 60 && seen < 3; ++tries) {
       anim::Antics antics;
       Pose pose;
-      for (int i = 0; i < 40000 && pose.name.empty(); ++i) tick(), antics.dress(hero, {name, "stand", 0, true}, pose);
-      for (int i = 0; i < 22; ++i) tick(), pose = {}, antics.dress(hero, {name, "stand", 0, true}, pose);
+      for (int i = 0; i < 40000 && pose.name.empty(); ++i) {
+        tick();
+        antics.dress(hero, {name, "stand", 0, true}, pose);
+      }
+      for (int i = 0; i < 22; ++i) {
+        tick();
+        pose = {};
+        antics.dress(hero, {name, "stand", 0, true}, pose);
+      }
       Canvas canvas(1.5);
       canvas.push(Matrix::at(70, 190, 0.84, 0.84));
       antics.drawBehind(canvas);
@@ -381,7 +392,7 @@ void interface(const std::string& to) {
   Canvas c(1.5);
   c.fill({0, 0, 1000, 840}, rgb(0xcfe3d2));
   auto put = [&](Clip&& clip, double x, double y) {
-    clip.x = x, clip.y = y;
+    clip.moveTo(x, y);
     c.push(Matrix::at(x, y));
     clip.draw(c);
     c.pop();
@@ -393,14 +404,22 @@ void interface(const std::string& to) {
   kit::write(c, 44, 140, "+23", {.size = 14, .colour = kit::good});
   kit::write(c, 84, 140, "-6", {.size = 14, .colour = kit::bad});
   double x = 320;
-  for (auto tone : {"blue", "gold", "green", "red", "violet", "teal"})
-    put(kit::Button(88, 35, tone, tone), x, 34), x += 100;
+  for (auto tone : {"blue", "gold", "green", "red", "violet", "teal"}) {
+    put(kit::Button(88, 35, tone, tone), x, 34);
+    x += 100;
+  }
   kit::Button off(88, 35, "确定"), lit(88, 35, "确定"), iconed(88, 35, "攻击", "red"),
       german(88, 35, "Ausrüstungen", "teal"), round(40, 40, "", "violet");
-  off.enabled = false, lit.chosen = true;
-  iconed.icon = anim::icon(196), german.icon = anim::mark("defence"), round.icon = anim::mark("fire");
+  off.enabled = false;
+  lit.chosen = true;
+  iconed.icon = anim::icon(196);
+  german.icon = anim::mark("defence");
+  round.icon = anim::mark("fire");
   x = 320;
-  for (auto* button : {&off, &lit, &iconed, &german, &round}) put(std::move(*button), x, 84), x += 100;
+  for (auto* button : {&off, &lit, &iconed, &german, &round}) {
+    put(std::move(*button), x, 84);
+    x += 100;
+  }
   kit::draw(c, "button-pressed", {820, 84, 88, 35}, "blue");
   x = 320;
   double part = 0.92;
@@ -408,12 +427,18 @@ void interface(const std::string& to) {
     kit::Bar::drawBar(c, kind, {x, 134, 100, 16}, part, "85/120");
     kit::Bar::drawBar(c, kind, {x, 156, 61, 7}, part);
     kit::Bar::drawBar(c, kind, {x, 168, 100, 10}, part * part * part * 0.3);
-    x += 110, part -= 0.16;
+    x += 110;
+    part -= 0.16;
   }
   x = 370;
-  for (auto mark : {"target", "target-over", "swap", "info", "arrow", "cursor", "stud", "next"})
-    kit::draw(c, mark, x, 240), x += mark[0] == 't' ? 80 : 46;
-  for (auto piece : {"knob", "check", "check-on"}) kit::draw(c, piece, x, 230), x += 34;
+  for (auto mark : {"target", "target-over", "swap", "info", "arrow", "cursor", "stud", "next"}) {
+    kit::draw(c, mark, x, 240);
+    x += mark[0] == 't' ? 80 : 46;
+  }
+  for (auto piece : {"knob", "check", "check-on"}) {
+    kit::draw(c, piece, x, 230);
+    x += 34;
+  }
   x = 700;
   for (auto name : {"HP", "attack", "magicAttack", "accuracy", "defence", "magicDefence", "evade", "burn", "regen"}) {
     const bool status = x > 870;
@@ -476,7 +501,10 @@ void screens(const std::string& to) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count < 2) return std::puts("sheet DIRECTORY [NAME ...]"), 1;
+  if (count < 2) {
+    std::puts("sheet DIRECTORY [NAME ...]");
+    return 1;
+  }
   static const pilot::PassingProfile profile;
   std::filesystem::create_directories(arguments[1]);
   const std::pair<std::string, void (*)(const std::string&)> all[] = {

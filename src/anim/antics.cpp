@@ -76,8 +76,11 @@ void Antics::wait(const Now& now) {
     for (const Gag& one : gags())
       if (one.hero == now.hero && drawn-- == 0) gag = &one;
     if (!gag) return;
-    since = tick, round = -1;
-    face = gag->mood, hand = gag->hand, changed = true;
+    since = tick;
+    round = -1;
+    face = gag->mood;
+    hand = gag->hand;
+    changed = true;
     for (int& thing : thrown) thing = anyItem();
   }
   if (const long pass = (tick - since) / (gag->frames * 2); pass != round) {
@@ -92,11 +95,15 @@ const Figure& Antics::dress(const Figure& figure, const Now& now, Pose& pose) {
   const std::string held = now.item ? "icon " + std::to_string(now.item) : "";
   if (motion != now.motion) {
     motion = now.motion;
-    gag = nullptr, sign = {}, round = stage::ticks() / idleLoop;
-    face.clear(), hand.clear();
+    gag = nullptr;
+    sign = {};
+    round = stage::ticks() / idleLoop;
+    face.clear();
+    hand.clear();
     if (const Reaction* reaction = reactionOf(now.hero, motion); reaction && !reaction->face.empty())
       face = signOf(reaction->face, 0, now.darkDouble).what;
-    changed = true, chosen = -1;
+    changed = true;
+    chosen = -1;
   }
   // For some signs the clip has chosen the frame; 0 picks one at random.
   if (const Reaction* reaction = reactionOf(now.hero, motion); reaction && !reaction->sign.empty()) {
@@ -109,9 +116,15 @@ const Figure& Antics::dress(const Figure& figure, const Now& now, Pose& pose) {
   }
   progress = now.progress;
   if (now.stands) wait(now);
-  if (!gag && hand != held) hand = held, changed = true;
+  if (!gag && hand != held) {
+    hand = held;
+    changed = true;
+  }
   if (gag && pose.name.empty()) pose = {gag->pose, std::fmod(double(stage::ticks() - since) / gag->frames, 1)};
-  if (const std::string mood = face.empty() && now.weary ? "24" : face; mood != look) look = mood, changed = true;
+  if (const std::string mood = face.empty() && now.weary ? "24" : face; mood != look) {
+    look = mood;
+    changed = true;
+  }
   if (look.empty() && hand.empty()) return figure;
   if (changed) {
     own = figure;

@@ -52,7 +52,8 @@ void EffectArt::draw(Canvas& canvas, double frame, const EffectScene& scene, Lay
     auto on = [&](const Body& body, Point where, int copy) {
       brush.frame = frame - line.from - copy * line.gap;
       if (brush.frame < 0) return;
-      brush.copy = copy, brush.who = &body;
+      brush.copy = copy;
+      brush.who = &body;
       brush.size = std::clamp(body.size() / 115, 0.75, 1.7);
       if (line.wounds) brush.size *= 0.5 + scene.wounds;
       brush.at = {where.x + line.at.by.x * brush.size, where.y + line.at.by.y * brush.size};

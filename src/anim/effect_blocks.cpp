@@ -26,9 +26,18 @@ constexpr stage::Box everything{-1500, -600, 3700, 1700};
 
 // ---------------------------------------------------------------- time
 
-double soft(double u) { return u = std::clamp(u, 0.0, 1.0), u * u * (3 - 2 * u); }
-double slowing(double u) { return u = 1 - std::clamp(u, 0.0, 1.0), 1 - u * u * u; }
-double speeding(double u) { return u = std::clamp(u, 0.0, 1.0), u * u; }
+double soft(double u) {
+  u = std::clamp(u, 0.0, 1.0);
+  return u * u * (3 - 2 * u);
+}
+double slowing(double u) {
+  u = 1 - std::clamp(u, 0.0, 1.0);
+  return 1 - u * u * u;
+}
+double speeding(double u) {
+  u = std::clamp(u, 0.0, 1.0);
+  return u * u;
+}
 // Overshoots 1 a little, then settles on it.
 double springing(double u) {
   u = std::clamp(u, 0.0, 1.0) - 1;
@@ -43,10 +52,13 @@ double cosine(double turns) { return std::cos(2 * pi * turns); }
 class Dice {
  public:
   Dice(unsigned seed, int copy) : state(seed * 2654435761u ^ (unsigned(copy) + 1) * 40503u * 2246822519u) {
-    part(), part();
+    part();
+    part();
   }
   double part() {
-    state ^= state << 13, state ^= state >> 17, state ^= state << 5;
+    state ^= state << 13;
+    state ^= state >> 17;
+    state ^= state << 5;
     return double(state >> 8) / double(1 << 24);
   }
   double from(double low, double high) { return low + (high - low) * part(); }
@@ -127,10 +139,14 @@ const EffectShape* effectShape(std::string_view name, std::vector<std::string> c
   auto [found, fresh] = known->try_emplace(key);
   Shape& shape = found->second;
   if (fresh) {
-    shape.names = drawingsOf(name), shape.colours = std::move(colours);
+    shape.names = drawingsOf(name);
+    shape.colours = std::move(colours);
     if (!shape.names.empty()) {
       auto* drawn = sourceOf(shape.names[0])->shape;
-      if (drawn->has("data-light")) shape.light = true, shape.most = drawn->numbers("data-light")[0];
+      if (drawn->has("data-light")) {
+        shape.light = true;
+        shape.most = drawn->numbers("data-light")[0];
+      }
       if (drawn->has("data-rim")) shape.rim = drawn->numbers("data-rim")[0];
     }
   }
@@ -237,8 +253,12 @@ void fly(Brush& b) {
     if (now <= 0 || now > each) continue;
     Dice dice = b.dice(i);
     Point from = l.starts ? Point{b.at.x + l.start.by.x * b.size, b.at.y + l.start.by.y * b.size} : start, to = b.at;
-    from.x += dice.either() * l.wide / 2, from.y += dice.either() * l.high / 2;
-    if (n > 1) to.x += dice.either() * 18 * b.size, to.y += dice.either() * 18 * b.size;
+    from.x += dice.either() * l.wide / 2;
+    from.y += dice.either() * l.high / 2;
+    if (n > 1) {
+      to.x += dice.either() * 18 * b.size;
+      to.y += dice.either() * 18 * b.size;
+    }
     if (l.back) std::swap(from, to);
     auto place = [&](double u) {
       Point p = between(from, to, u);
@@ -699,7 +719,10 @@ void body(Brush& b) {
   stage::Tint tint;
   tint.alpha = float(std::clamp((l.in ? (b.frame + 1) / l.in : 1) * 1.0, 0.0, 1.0) *
                      (l.out ? std::min(1.0, (b.length - b.frame) / l.out) : 1) * l.alpha);
-  if (l.dye > 0) tint.to = l.colour, tint.share = float(l.dye);
+  if (l.dye > 0) {
+    tint.to = l.colour;
+    tint.share = float(l.dye);
+  }
   Point p = b.here();
   if (l.far) p.y -= l.far * 4 * b.u() * (1 - b.u());
   if (l.bob) p.y += 6 * sine(b.frame / 30);

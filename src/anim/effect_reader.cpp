@@ -114,7 +114,8 @@ void set(Line& line, const data::Piece& key, const data::Piece& value) {
   } else if (auto* number = find(numbers, key.text)) {
     line.*(*number) = value.number();
   } else if (key == "from") {
-    line.start = place(value), line.starts = true;
+    line.start = place(value);
+    line.starts = true;
   } else if (key == "to") {
     line.goal = place(value).by;
   } else if (key == "pose") {
@@ -140,10 +141,16 @@ void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) 
   Told told;
   std::tie(told.from, told.to) = frames(words[0]);
   Line& line = told.line;
-  line.behind = use.behind, line.over = use.over, line.add = use.add;
+  line.behind = use.behind;
+  line.over = use.over;
+  line.add = use.add;
   if (block) {
     told.shape = block->shape;
-    line.block = block, line.n = block->n, line.wide = block->wide, line.high = block->high, line.feet = block->feet;
+    line.block = block;
+    line.n = block->n;
+    line.wide = block->wide;
+    line.high = block->high;
+    line.feet = block->feet;
     line.behind |=
         block->kind == EffectBlock::dark || block->kind == EffectBlock::scenery || block->kind == EffectBlock::lens;
   }
@@ -194,12 +201,17 @@ void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& tol
   Use next;
   next.stretch = use.stretch * (whole ? 1 : (to - from + 1) / std::max(1, piece.length));
   next.from = use.from + (from - (whole ? 1 : 0)) * use.stretch - (whole ? 0 : next.stretch);
-  next.size = use.size * line.size, next.alpha = use.alpha * line.alpha;
+  next.size = use.size * line.size;
+  next.alpha = use.alpha * line.alpha;
   next.colours = piece.colours;
   if (next.colours.size() < colours.size()) next.colours.resize(colours.size());
   std::copy(colours.begin(), colours.end(), next.colours.begin());
   next.at = at ? at : use.at;
-  next.behind = line.behind, next.over = line.over, next.add = line.add, next.deep = use.deep + 1, next.last = use.last;
+  next.behind = line.behind;
+  next.over = line.over;
+  next.add = line.add;
+  next.deep = use.deep + 1;
+  next.last = use.last;
   for (auto& inner : piece.lines) read(art, inner, next);
 }
 
@@ -207,12 +219,19 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
   Line& line = told.line;
   const EffectBlock& block = *line.block;
   const double to = told.to < 0 ? told.from : told.to;
-  line.from = use.from + told.from * use.stretch, line.to = use.from + (to + 1) * use.stretch;
+  line.from = use.from + told.from * use.stretch;
+  line.to = use.from + (to + 1) * use.stretch;
   if (!use.deep && line.to > use.last + 1) text.wrong("its clip ends on frame " + std::to_string(use.last));
   line.to = std::min(line.to, use.last + 1.0);  // a piece is cut off where the clip ends
   if (line.from >= line.to) return;
-  line.size *= use.size, line.sizeTo *= use.size, line.alpha *= use.alpha, line.alphaTo *= use.alpha;
-  if (block.kind != EffectBlock::body) line.wide *= use.size, line.high *= use.size;
+  line.size *= use.size;
+  line.sizeTo *= use.size;
+  line.alpha *= use.alpha;
+  line.alphaTo *= use.alpha;
+  if (block.kind != EffectBlock::body) {
+    line.wide *= use.size;
+    line.high *= use.size;
+  }
   line.far *= block.feet ? 1 : use.size;
   line.at = told.at ? *told.at : use.at ? *use.at : Place{};
   const bool everywhere = block.kind == EffectBlock::dark || block.kind == EffectBlock::flash;
@@ -236,9 +255,15 @@ void EffectReader::dim(EffectArt& art) {
   if (std::any_of(art.lines.begin(), art.lines.end(), [](auto& line) { return line.block->kind == EffectBlock::dark; }))
     return;
   Line line;
-  line.block = effectBlock("dark"), line.behind = true, line.colour = stage::rgb(0x1d1748),
+  line.block = effectBlock("dark");
+  line.behind = true;
+  line.colour = stage::rgb(0x1d1748);
   line.alpha = line.alphaTo = 0.36;
-  line.from = 1, line.to = art.length + 1, line.in = 4, line.out = 8, line.at.kind = Place::stage;
+  line.from = 1;
+  line.to = art.length + 1;
+  line.in = 4;
+  line.out = 8;
+  line.at.kind = Place::stage;
   art.lines.insert(art.lines.begin(), line);
 }
 
@@ -271,7 +296,8 @@ EffectReader::EffectReader() {
     if (std::islower(static_cast<unsigned char>(name[0]))) pieces.emplace(name, record);
   for (auto& [name, record] : all) {
     Use use;
-    use.colours = record.colours, use.at = record.at;
+    use.colours = record.colours;
+    use.at = record.at;
     if (auto* clip = Clips::find(name)) use.last = clip->frames;
     EffectArt& art = effects[name];
     for (auto& line : record.lines) read(art, line, use);

@@ -47,13 +47,15 @@ Figure Figure::foe(const std::string& name, int variant) {
   // Without their machines the cat gods are drawn as their rider alone.
   if (name == "GodA" || name == "GodB") return foe("catgodnaked_1150", variant);
   Figure figure;
-  figure.looks.file = "foes/" + name, figure.looks.variant = variant;
+  figure.looks.file = "foes/" + name;
+  figure.looks.variant = variant;
   return figure;
 }
 
 Figure Figure::hero(const std::string& name, bool darkDouble) {
   Figure figure;
-  figure.looks.file = "heroes/" + name, figure.looks.variant = darkDouble ? 2 : 1;
+  figure.looks.file = "heroes/" + name;
+  figure.looks.variant = darkDouble ? 2 : 1;
   if (!darkDouble) return figure;
   struct Dress {
     const char *hero, *weapon, *hat, *armour;
@@ -67,13 +69,15 @@ Figure Figure::hero(const std::string& name, bool darkDouble) {
 
 Figure Figure::animal(const std::string& name, int variant) {
   Figure figure;
-  figure.looks.file = "animals/" + name, figure.looks.variant = variant;
+  figure.looks.file = "animals/" + name;
+  figure.looks.variant = variant;
   return figure;
 }
 
 Figure Figure::summon(const std::string& name, int variant) {
   Figure figure;
-  figure.looks.file = "summons/" + name, figure.looks.variant = variant;
+  figure.looks.file = "summons/" + name;
+  figure.looks.variant = variant;
   return figure;
 }
 
@@ -83,7 +87,8 @@ Figure Figure::person(const std::string& key) {
     stage::log("figures: nobody is called ", key);
     return figure;
   }
-  figure.looks.person = key, figure.looks.view = "right";
+  figure.looks.person = key;
+  figure.looks.view = "right";
   return figure;
 }
 
@@ -103,22 +108,31 @@ Figure& Figure::wear(const std::string& name, const std::string& look) {
 Figure& Figure::mood(int number) { return wear("mood", number ? std::to_string(number) : ""); }
 
 Figure& Figure::seenFrom(const std::string& side) {
-  if (looks.view != side) looks.view = side, made.reset();
+  if (looks.view != side) {
+    looks.view = side;
+    made.reset();
+  }
   return *this;
 }
 
 Figure& Figure::headOnly() {
-  if (!looks.head) looks.head = true, made.reset();
+  if (!looks.head) {
+    looks.head = true;
+    made.reset();
+  }
   return *this;
 }
 
 Figure& Figure::hide(const std::string& part) {
-  looks.hidden.push_back(part), made.reset();
+  looks.hidden.push_back(part);
+  made.reset();
   return *this;
 }
 
 Figure& Figure::dye(stage::Colour to, double share) {
-  looks.dye = to, looks.dyed = share, made.reset();
+  looks.dye = to;
+  looks.dyed = share;
+  made.reset();
   return *this;
 }
 
@@ -199,7 +213,9 @@ stage::Box Figure::box() const {
       const Matrix& place = body.placeOf(part.joint, places);
       for (Point corner : {Point{box.x, box.y}, Point{box.x + box.width, box.y + box.height}}) {
         Point p = place * corner;
-        left = std::min(left, p.x), right = std::max(right, p.x), top = std::min(top, p.y),
+        left = std::min(left, p.x);
+        right = std::max(right, p.x);
+        top = std::min(top, p.y);
         bottom = std::max(bottom, p.y);
       }
     }

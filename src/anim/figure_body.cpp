@@ -156,7 +156,9 @@ class Figure::Builder {
     race.resize(2);
     if (auto build = builds().find(race[0]); build != builds().end()) {
       auto part = [&](std::string_view column) { return (*build->second)[column].number(100) / 100; };
-      body->wide = part("wide"), body->tall = part("tall"), skull = part("head");
+      body->wide = part("wide");
+      body->tall = part("tall");
+      skull = part("head");
       wearer.lashes = (*build->second)["lashes"] == "yes";
     }
     sleepless = race[0] != "robot";
@@ -199,7 +201,8 @@ class Figure::Builder {
   }
 
   void readMotions() {
-    body->burrows = root["data-way"] == "ground", body->sprouts = root["data-way"] == "sprout";
+    body->burrows = root["data-way"] == "ground";
+    body->sprouts = root["data-way"] == "sprout";
     body->facing = rig.number("data-face", -1);
     const auto ahead = rig.numbers("data-ahead");
     body->ahead = ahead.size() > 1 ? Point{ahead[0], ahead[1]} : Point{body->facing, 0};
@@ -227,11 +230,16 @@ class Figure::Builder {
     own.on = group.has("data-on") ? joint(group["data-on"]) : name == "shadow" ? Joint::ground : Joint::figure;
     own.pivot = two("data-pivot");
     own.idle = idleOf(group["data-move"]);
-    own.wind = two("data-strike").x, own.blow = two("data-strike").y;
+    own.wind = two("data-strike").x;
+    own.blow = two("data-strike").y;
     const bool busy = holds && group.has("data-hold");  // an arm that holds something swings less
     own.raised = busy ? two("data-hold").x : 0;
-    own.step = two("data-step").x * (busy ? 0.2 : 1), own.lift = two("data-step").y;
-    if (name == "head") own.wide = skull / body->wide, own.tall = skull / body->tall;
+    own.step = two("data-step").x * (busy ? 0.2 : 1);
+    own.lift = two("data-step").y;
+    if (name == "head") {
+      own.wide = skull / body->wide;
+      own.tall = skull / body->tall;
+    }
     const bool moves = own.idle.kind || own.wind != 0 || own.blow != 0 || own.raised != 0 || own.step != 0 ||
                        own.lift != 0 || own.wide != 1 || own.tall != 1;
     if (!moves) return jointOf[name] = own.on;

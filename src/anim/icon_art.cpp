@@ -105,8 +105,12 @@ svg::Sketch drawing(const data::Table::Row& row, bool alone) {
       addPiece(sketch, wardrobe);
     } else {
       sketch.write("<g " + svg::transform(placed * stage::Matrix{1, 0, 0, 1, -25, -25}) + '>');
-      if (const svg::Element* shape = shapeOf(std::string(name.text))) sketch.add(*shape, dress);
-      else name.wrong("no shape " + std::string(name.text)), stage::log("icons: no shape ", name.text);
+      if (const svg::Element* shape = shapeOf(std::string(name.text))) {
+        sketch.add(*shape, dress);
+      } else {
+        name.wrong("no shape " + std::string(name.text));
+        stage::log("icons: no shape ", name.text);
+      }
     }
     sketch.write("</g>");
   }

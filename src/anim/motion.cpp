@@ -16,7 +16,10 @@ std::string_view labelAt(const Timeline& timeline, const Timeline::Block& block,
   int bestFrame = 0;
   for (auto& [name, at] : timeline.labels) {
     if (at < block.first || at > block.last) continue;
-    if (best.empty() || (at <= frame && at >= bestFrame)) best = name.text(), bestFrame = at;
+    if (best.empty() || (at <= frame && at >= bestFrame)) {
+      best = name.text();
+      bestFrame = at;
+    }
   }
   return best;
 }
@@ -173,7 +176,8 @@ void Motion::fight(const Timeline& timeline, bool hero) {
       if (step.op != Op::call && step.op != Op::cast) continue;
       if (struck.empty() || struck.back() != frame) struck.push_back(frame);
       if (step.op == Op::call && step.name.text() != "castSpell") continue;
-      effect = true, spell = spell || !hero || !starts(label, "shoot");
+      effect = true;
+      spell = spell || !hero || !starts(label, "shoot");
     }
   }
   std::vector<int> blows = shots.empty() ? struck : shots;  // for arrows the release counts, not the hit
@@ -209,7 +213,8 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     if (timeline.name == Name("Vuza"))
       for (int& blow : blows) blow -= 2;
     const int sooner = std::max(0, ways.front().last - (blows.front() - 5));
-    ways.front().first -= sooner, ways.front().last -= sooner;
+    ways.front().first -= sooner;
+    ways.front().last -= sooner;
   }
   stretchLeaps(blows, shakes);
   perform(blows, pose);
@@ -287,11 +292,16 @@ const Motion& Motion::of(const Timeline& timeline, int frame) {
   auto [found, fresh] = all.try_emplace({&timeline, block->first, label});
   Motion& motion = found->second;
   if (!fresh) return motion;
-  motion.label = label, motion.first = block->first, motion.last = block->last;
+  motion.label = label;
+  motion.first = block->first;
+  motion.last = block->last;
   if (label.empty() || label == "stand") return motion;
   if (std::string_view pose = wholePose(label); !pose.empty()) {
     motion.through(pose);
-    if (motion.comesAnew(timeline)) motion.exit = THROWN, motion.outFrom = motion.first + 3;
+    if (motion.comesAnew(timeline)) {
+      motion.exit = THROWN;
+      motion.outFrom = motion.first + 3;
+    }
   } else if (label == "revive") {  // wakes up
     const int length = motion.last - motion.first;
     motion.kind = MOVE;

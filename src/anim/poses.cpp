@@ -15,7 +15,10 @@ const std::map<std::string, std::vector<Moment>, std::less<>>& poses() {
     for (auto& row : table) {
       auto value = [&](std::string_view column) { return row[column].number(); };
       int face = int(std::find(faces.begin(), faces.end(), row["face"].text) - faces.begin());
-      if (face == int(faces.size())) row["face"].wrong("no such face"), face = 0;
+      if (face == int(faces.size())) {
+        row["face"].wrong("no such face");
+        face = 0;
+      }
       (*poses)[std::string(row["pose"].text)].push_back(
           {value("at") / 100, value("forward"), value("up"), value("lean"), value("roll"), value("drop"), value("wide"),
            value("tall"), value("arm"), value("glow"), value("leg"), face});

@@ -30,7 +30,8 @@ const std::map<std::string, Piece, std::less<>>& pieces() {
     for (auto& [name, row] : indexed("figures/signs.tsv")) {
       Piece& piece = (*pieces)[name];
       piece.first = (*row)["first"].whole(1);
-      piece.kind = (*row)["as"].text, piece.darkDouble = (*row)["double"].text;
+      piece.kind = (*row)["as"].text;
+      piece.darkDouble = (*row)["double"].text;
       for (auto& word : (*row)["shows"].words()) {
         auto [from, to] = word.cut('-');
         if (!to.empty() && std::isdigit(static_cast<unsigned char>(from.text[0])))  // "178-188"
@@ -84,8 +85,18 @@ void drawSign(stage::Canvas& canvas, const Sign& sign) {
     return canvas.picture(pieceAlone(sign.what + (sign.what == "circle-2" ? " sun" : " violet")));
   double x = 0, y = -45, scale = 0.86;
   std::string base = "bubble-" + sign.kind;
-  if (sign.kind == "board") base = "board-arch earth #8a5a34 leaf", x = 1, y = -54, scale = 0.84;
-  if (sign.kind == "news") base = "item-news", x = -43, y = -14, scale = 0.62;
+  if (sign.kind == "board") {
+    base = "board-arch earth #8a5a34 leaf";
+    x = 1;
+    y = -54;
+    scale = 0.84;
+  }
+  if (sign.kind == "news") {
+    base = "item-news";
+    x = -43;
+    y = -14;
+    scale = 0.62;
+  }
   canvas.picture(pieceAlone(base));
   canvas.push(Matrix::at(x, y, scale, scale));
   if (std::isdigit(static_cast<unsigned char>(sign.what[0])))

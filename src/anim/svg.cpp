@@ -188,7 +188,8 @@ void addRules(Colours& colours, std::string_view css) {
       size_t colon = one.find(':');
       if (colon == one.npos) continue;
       std::string property(one.substr(0, colon)), value(one.substr(colon + 1));
-      std::erase_if(property, blank), std::erase_if(value, blank);
+      std::erase_if(property, blank);
+      std::erase_if(value, blank);
       rule.emplace_back(property, value);
     }
     at = close;

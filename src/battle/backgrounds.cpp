@@ -43,8 +43,7 @@ std::string fileOf(int number) { return "places/backgrounds/" + std::to_string(n
 
 Background::Background(int number) : Clip("background"), fader(make<Fader>()) {
   frames = Backgrounds::COUNT;
-  x = 350;
-  y = 200;
+  moveTo(350, 200);
   go(number, false);
 }
 

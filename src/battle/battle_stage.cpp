@@ -12,9 +12,15 @@ int BattleStage::checkBusy() {
   int count = 0;
   const stage::Clip* who = nullptr;
   for (auto& clip : targetMCs)
-    if (clip && clip->busy) ++count, who = clip.get();
+    if (clip && clip->busy) {
+      ++count;
+      who = clip.get();
+    }
   for (auto& clip : spellMCs)
-    if (clip && clip->busy) ++count, who = clip.get();
+    if (clip && clip->busy) {
+      ++count;
+      who = clip.get();
+    }
   if (Battle::menu && Battle::menu->speaking()) return ++count;  // the player reads
   waited = count ? waited + 1 : 0;
   if (waited == 30 * stage::ticksPerSecond)

@@ -138,7 +138,8 @@ void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double 
   }
   stage::Point to{clip.ox + (aim.x - clip.ox) * part, clip.oy + (aim.y - clip.oy) * part - high};
   if (motion.exit == Motion::ONWARD && frame > motion.outFrom && !figure.burrows()) {
-    to.x = aim.x + (beyond(-side) - aim.x) * std::pow(motion.leaving(frame), 1.3), to.y = aim.y;
+    to.x = aim.x + (beyond(-side) - aim.x) * std::pow(motion.leaving(frame), 1.3);
+    to.y = aim.y;
     if (frame > motion.outFrom + 3) now.pose = {"run", std::fmod((frame - motion.first) / 5.0, 2)};
   }
   now.moved = {to.x - clip.x, to.y - clip.y};
@@ -235,10 +236,13 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
     }
   }
   now.moved.x += now.off * side * wayOff(clip, side);
-  if (motion.kind == Motion::STAND) away = false, aim = {clip.ox, clip.oy};
-  else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || now.sunk >= 1 ||
-           (motion.exit != Motion::NONE && frame > motion.outFrom + 2))
+  if (motion.kind == Motion::STAND) {
+    away = false;
+    aim = {clip.ox, clip.oy};
+  } else if (motion.kind == Motion::LEAVE || motion.kind == Motion::JUMP || now.sunk >= 1 ||
+             (motion.exit != Motion::NONE && frame > motion.outFrom + 2)) {
     away = true;
+  }
   if (!burrows) carry(clip, motion, now);
   return now;
 }
@@ -250,11 +254,13 @@ void BodyView::carry(const TargetMC& clip, const Motion& motion, Stance& now) {
     const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
     const bool watched = stage::ticks() - seenTick <= 3;
     left = watched && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
-    began = motion.first, leftAt = stage::ticks();
+    began = motion.first;
+    leftAt = stage::ticks();
   }
   const double part = 1 - ease((stage::ticks() - leftAt) / 7.0);
   now.moved = {now.moved.x + left.x * part, now.moved.y + left.y * part};
-  seen = {here.x + left.x * part, here.y + left.y * part}, seenTick = stage::ticks();
+  seen = {here.x + left.x * part, here.y + left.y * part};
+  seenTick = stage::ticks();
 }
 
 stage::Point BodyView::seenAt(const TargetMC& clip) {
@@ -270,7 +276,8 @@ static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int f
   const double progress = motion.progress(frame);
   anim::Antics::Now now{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze,
                         clip.zombieMode};
-  now.grave = int(clip.field(Name("grave"))), now.bubble = int(clip.field(Name("bubble")));
+  now.grave = int(clip.field(Name("grave")));
+  now.bubble = int(clip.field(Name("bubble")));
   now.circle = Global::circle;
   const bool gives = motion.label == "itempass" || motion.label == "itemthrow";
   const bool holds = gives                         ? frame < motion.nextBlow(motion.first)
@@ -326,7 +333,10 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
     anim::drawSnores(canvas, shown.anchor("point4", stance.pose), double(stage::ticks() - asleepSince), 1.3 / size);
   }
   if (stance.grown < 1) canvas.pop();
-  if (stance.sunk > 0) canvas.pop(), canvas.pop();
+  if (stance.sunk > 0) {
+    canvas.pop();
+    canvas.pop();
+  }
   if (stance.turned) canvas.pop();
   antics.drawBeside(canvas);
   if (rider) rider.draw(canvas, now, stance.pose);

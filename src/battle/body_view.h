@@ -19,7 +19,10 @@ class BodyView {
   stage::Point seenAt(const TargetMC& clip);
   double front(const TargetMC& clip);
   // The figure in its present clothes, and its rider if it has one.
-  std::pair<anim::Figure, anim::Figure> dressed(const TargetMC& clip) { return dress(clip), std::pair(figure, rider); }
+  std::pair<anim::Figure, anim::Figure> dressed(const TargetMC& clip) {
+    dress(clip);
+    return std::pair(figure, rider);
+  }
   static bool strikesFromAfar(const TargetMC& clip);  // in its present motion
   static constexpr double catches = 0.25;  // the part of "itemcatch" after which the thrown food is in the hand
 

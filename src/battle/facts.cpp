@@ -207,7 +207,10 @@ void assign(const Step& step, double by, Target* owner, TargetMC* clip, const st
       if (clip) change(clip->playerNo);
       return;
     case Fact::stepX:
-      if (clip) change(clip->X), clip->approached = nullptr;  // the step no longer leads to the target
+      if (clip) {
+        change(clip->X);
+        clip->approached = nullptr;  // the step no longer leads to the target
+      }
       return;
     case Fact::stepY:
       if (clip) change(clip->Y);

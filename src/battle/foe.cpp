@@ -31,7 +31,10 @@ Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(m
   graphicType = kind.clip ? std::string(kind.clip->name.text()) : "";
   graphicScale = kind.graphicScale;
   monster = kind.firstVariant + stage::looks.below(kind.lastVariant - kind.firstVariant + 1);
-  if (Game::mode == Game::BATTLE && Game::met == &kind) monster = kind.firstVariant, Game::met = nullptr;
+  if (Game::mode == Game::BATTLE && Game::met == &kind) {
+    monster = kind.firstVariant;
+    Game::met = nullptr;
+  }
   if (kind.decemberVariant && stage::december()) monster = kind.decemberVariant;
   base = kind.stats;
   hit2HP = kind.hit2HP;
@@ -101,8 +104,14 @@ void Foe::levelUp() {
   using namespace Constants;
   // Rounds 2 and 3 of the story raise all foes, except summoned ones: their summoner's level is raised already.
   if (Game::mode != Game::MAP && !Global::battleMode && !spawnedFoe) {
-    if (SaveData::questNo == 2) level = 31 + level / 2.5, EXP = whole(EXP * 4.5);
-    if (SaveData::questNo == 3) level = 44 + level / 5, EXP = whole(EXP * 8.0);
+    if (SaveData::questNo == 2) {
+      level = 31 + level / 2.5;
+      EXP = whole(EXP * 4.5);
+    }
+    if (SaveData::questNo == 3) {
+      level = 44 + level / 5;
+      EXP = whole(EXP * 8.0);
+    }
   }
   level = std::floor(level);
   spawnedFoe = false;

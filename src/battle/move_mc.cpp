@@ -60,8 +60,10 @@ void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
   anim::EffectScene scene = whoStandsWhere(body->self, mirrored);
   const stage::Point seen = body->seenAt();
   const double right = (seen.x - body->x) * (mirrored ? -1 : 1), down = seen.y - body->y;
-  for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head, &*scene.caster.mouth})
-    point->x += right, point->y += down;
+  for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head, &*scene.caster.mouth}) {
+    point->x += right;
+    point->y += down;
+  }
   canvas.push(mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{});
   now([&](int frame) { art.draw(canvas, frame, scene, layer); });
   canvas.pop();

@@ -431,8 +431,14 @@ bool Player::isHitStep(std::string_view name) {
 }
 
 bool Player::hitStep(const std::string& name, int stage) {
-  if (playerNo == 3 && name == "unloadd2") return buff(Stats::ATTACK, -50), true;
-  if (playerNo == 3 && name == "charge") return Skills::giveStatus(this, Status::CHARGE, 3), true;
+  if (playerNo == 3 && name == "unloadd2") {
+    buff(Stats::ATTACK, -50);
+    return true;
+  }
+  if (playerNo == 3 && name == "charge") {
+    Skills::giveStatus(this, Status::CHARGE, 3);
+    return true;
+  }
   auto step = std::find_if(std::begin(hitSteps), std::end(hitSteps), [&](const HitStep& s) {
     return s.name == name && s.stage == stage && (!s.playerNo || s.playerNo == playerNo);
   });
@@ -613,7 +619,10 @@ double getAverageLevel() {
   double sum = 0;
   int count = 0;
   for (const Player* hero : {player1, player2, player3, player4})
-    if (hero) sum += hero->level, ++count;
+    if (hero) {
+      sum += hero->level;
+      ++count;
+    }
   return count ? sum / count : 0;
 }
 

@@ -192,8 +192,10 @@ void plain(const Effect& effect) {
   DamageObject hit = hitOf(effect.record.empty() ? effect.name : effect.record, 100.0 / effect.hits);
   if (isDouble() && effect.dark.damage) {
     hit.damage = effect.dark.damage / effect.hits;
-    if (effect.dark.statusChance)
-      hit.statusChance = effect.dark.statusChance, hit.statusDegree = effect.dark.statusDegree;
+    if (effect.dark.statusChance) {
+      hit.statusChance = effect.dark.statusChance;
+      hit.statusDegree = effect.dark.statusDegree;
+    }
     if (effect.dark.buffChance) hit.buffChance = effect.dark.buffChance;
     if (effect.dark.buffDegree) hit.buffDegree = effect.dark.buffDegree;
   } else if (!hero() && effect.foe) {
@@ -231,7 +233,11 @@ const std::unordered_map<std::string_view, Play>& special() {
          buffChosen({Stats::ATTACK}, hit.buffDegree);
          giveStatus(chosen(), Status::BRAVE, hit.statusDegree);
        }},
-      {"ragnarok", [](int stage) { send(hitOf("ragnarok", stage == 1 ? 10 : 60)), resetLimit(); }},
+      {"ragnarok",
+       [](int stage) {
+         send(hitOf("ragnarok", stage == 1 ? 10 : 60));
+         resetLimit();
+       }},
       // ---- Duzeror
       {"bless", [](int) { buffChosen({Stats::MAGIC_ATTACK}, hitOf("bless").buffDegree); }},
       {"genesis",
@@ -267,12 +273,17 @@ const std::unordered_map<std::string_view, Play>& special() {
        }},
       {"oblivion",
        [](int stage) {
-         send(hitOf("oblivion", stage == 1 ? 35 : stage == 2 ? 5 : 50)), resetLimit();
+         send(hitOf("oblivion", stage == 1 ? 35 : stage == 2 ? 5 : 50));
+         resetLimit();
        }},
       {"nuke",
        [](int stage) {
          DamageObject hit = stage == 2 ? part("nuke2", "nuke") : hitOf("nuke");
-         if (isDouble() && stage == 1) hit.damage = 250, hit.statusChance = 100, hit.statusDegree = 9;
+         if (isDouble() && stage == 1) {
+           hit.damage = 250;
+           hit.statusChance = 100;
+           hit.statusDegree = 9;
+         }
          send(hit);
          resetLimit();
        }},
@@ -317,7 +328,9 @@ const std::unordered_map<std::string_view, Play>& special() {
          if (isDouble()) {
            allFoes([](Foe& one) { giveStatus(&one, Status::REGEN, 2); });
            hit = hitOf("motherearth");
-           hit.damage = 180, hit.statusChance = 100, hit.statusDegree = 9;
+           hit.damage = 180;
+           hit.statusChance = 100;
+           hit.statusDegree = 9;
          } else {
            party([](Player& one) { giveStatus(&one, Status::BLESS, 5); });
            hit = hitOf("motherearth");
@@ -471,7 +484,10 @@ const std::unordered_map<std::string_view, Play>& special() {
       {"snow",
        [](int) {
          DamageObject hit = hitOf("snow");
-         if (!hero()) hit.damage = 12, Battle::targetType = Target::ALL;
+         if (!hero()) {
+           hit.damage = 12;
+           Battle::targetType = Target::ALL;
+         }
          send(hit);
        }},
       {"ash",
@@ -505,7 +521,10 @@ const std::unordered_map<std::string_view, Play>& special() {
            DamageObject hit = hitOf("blackhole");
            hit.damage = isDouble() ? 250 : 160;
            hit.statusChance = isDouble() ? 100 : Options::difficulty >= Options::HARD ? 66 : 33;
-           if (isDouble()) hit.statusEffect = Status::DEATH, hit.statusDegree = 1;
+           if (isDouble()) {
+             hit.statusEffect = Status::DEATH;
+             hit.statusDegree = 1;
+           }
            send(hit);
            return;
          }
@@ -515,7 +534,11 @@ const std::unordered_map<std::string_view, Play>& special() {
       {"firespin",
        [](int) {
          DamageObject hit = hitOf("firespin");
-         if (!hero()) hit.damage = 45, hit.statusChance = 100, hit.statusDegree = 5;
+         if (!hero()) {
+           hit.damage = 45;
+           hit.statusChance = 100;
+           hit.statusDegree = 5;
+         }
          send(hit);
        }},
       {"powermetal",
@@ -597,7 +620,11 @@ const std::unordered_map<std::string_view, Play>& special() {
       {"annihilate",
        [](int) {
          DamageObject hit = hitOf("annihilate");
-         if (isDouble()) hit.damage = 150, hit.accuracy = 120, hit.critical = 100;
+         if (isDouble()) {
+           hit.damage = 150;
+           hit.accuracy = 120;
+           hit.critical = 100;
+         }
          send(hit);
          resetLimit();
        }},

@@ -37,8 +37,12 @@ void readSpeaker(const data::Piece& speaker, Line& line) {
     if (speaker == word) return void(line.who = who);
   if ((line.playerNo = Heroes::numberOf(speaker.text))) return void(line.who = Line::hero);
   for (auto& name : speaker.split('|'))
-    if (const FoeKind* kind = Foes::find(name.text)) line.who = Line::foe, line.kinds.push_back(kind);
-    else name.wrong("nobody is called " + std::string(name.text));
+    if (const FoeKind* kind = Foes::find(name.text)) {
+      line.who = Line::foe;
+      line.kinds.push_back(kind);
+    } else {
+      name.wrong("nobody is called " + std::string(name.text));
+    }
 }
 
 std::array<std::vector<Line>, GROUPS>& lines() {

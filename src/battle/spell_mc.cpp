@@ -45,14 +45,12 @@ void SpellMC::init(TargetKinds::Kind kind, int anchor) {
   const Target* target = Battle::selectedTarget;
   if (kind == Target::ONE_ENEMY || kind == Target::ONE_ALLY || kind == Target::CENTER_ENEMY) {
     if (target && target->graphic) {
-      x = target->graphic->getX(aim);
-      y = target->graphic->getY(aim);
+      moveTo(target->graphic->getX(aim), target->graphic->getY(aim));
       int above = target->graphic->depth();
       setDepth(depth() > above ? above + 1 : above);
     }
   } else {
-    x = flip > 0 ? 0 : 700;
-    y = 0;
+    moveTo(flip > 0 ? 0 : 700, 0);
   }
   extraFlip = false;
   lookRound();

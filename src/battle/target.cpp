@@ -56,8 +56,7 @@ void Target::appearAs(const std::string& type, double scaleX, double scaleY, dou
   auto& clip = Battle::stage->make<TargetMC>(*timeline, *this);
   clip.scaleX *= scaleX;
   clip.scaleY *= scaleY;
-  clip.x = x - clip.getX(1);
-  clip.y = y - clip.getY(1);
+  clip.moveTo(x - clip.getX(1), y - clip.getY(1));
   if (layer != -1) clip.setDepth(layer);
   graphic = clip;
   Battle::stage->targetMCs.push_back(graphic);

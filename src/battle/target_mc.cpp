@@ -139,7 +139,8 @@ void TargetMC::dead() {
 
 void TargetMC::stand() {
   resetXY();
-  approached = nullptr, ownStep.reset();
+  approached = nullptr;
+  ownStep.reset();
   if (playerNo || !Options::idleFoes) stop();
   thaw();
   if (!self->statusDisplay) return;
@@ -213,7 +214,8 @@ TargetMC::Blow TargetMC::blowOn(int frame) const {
       if (step.op == Op::slime || step.op == Op::slime2) blow.sent = true;
       if (!step.hit.empty()) {
         const HitWords& hit = step.hit.front();
-        blow.sent = true, blow.magic = step.op == Op::magic || hit.statusOnly || hit.type != Stats::ATTACK;
+        blow.sent = true;
+        blow.magic = step.op == Op::magic || hit.statusOnly || hit.type != Stats::ATTACK;
         blow.element = hit.element;
       }
       if (step.op == Op::cast && step.names.size() == 1)
@@ -299,9 +301,14 @@ void TargetMC::drawFood(stage::Canvas& canvas) const {
 
 void TargetMC::draw(stage::Canvas& canvas) const {
   stage::Tint tint;
-  if (struck.seen())
-    tint.to = struck.art->colour(), tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
-  if (freeze) tint.to = stage::rgb(0xa8e6f6), tint.share = 0.4f;
+  if (struck.seen()) {
+    tint.to = struck.art->colour();
+    tint.share = float(0.5 * (1 - struck.frame() / struck.art->frames()));
+  }
+  if (freeze) {
+    tint.to = stage::rgb(0xa8e6f6);
+    tint.share = 0.4f;
+  }
   drawStrength(canvas, anim::EffectArt::behind);
   canvas.push({}, tint);
   view.draw(canvas, *this);
@@ -354,7 +361,8 @@ bool TargetMC::drainage() {
 
 void TargetMC::getXY(double steps, double offset) {
   const Target* target = Battle::selectedTarget;
-  approached = nullptr, ownStep.reset();
+  approached = nullptr;
+  ownStep.reset();
   if (!target || !target->graphic || steps == 0) {
     X = Y = 0;
     return;

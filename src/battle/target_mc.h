@@ -37,7 +37,7 @@ class TargetMC : public TimelineClip {
   void getXY(double steps = 12, double offset = 0);
   void run();
   void swap();
-  void resetXY() { x = ox, y = oy; }
+  void resetXY() { moveTo(ox, oy); }
 
   // Where an anchor is on the battle stage: 1 the foot, 2 the body, 3 the marker, 4 above the head, 5 its mouth or
   // hand.

@@ -1,6 +1,10 @@
 #include "data/catalogue.h"
 
 void data::load() {
-  Items::load(), Spells::load(), Equips::load(), Medals::load();
-  Heroes::records(), Foes::init();
+  Items::load();
+  Spells::load();
+  Equips::load();
+  Medals::load();
+  Heroes::records();
+  Foes::init();
 }

@@ -32,7 +32,10 @@ static void readBlock(Timeline& clip, const data::Line& line) {
     if (block.first <= other.last && other.first <= block.last)
       return line.wrong("its frames overlap with another motion's");
   clip.blocks.push_back(block);
-  if (block.last > clip.frames) clip.frames = block.last, clip.scriptOf.resize(block.last + 1);
+  if (block.last > clip.frames) {
+    clip.frames = block.last;
+    clip.scriptOf.resize(block.last + 1);
+  }
 
   head.pop_back();
   for (auto& word : head) {
@@ -82,7 +85,8 @@ static void findLabels(Timeline& clip) {
       if (step.op != Op::pick) continue;
       for (auto& label : step.names) {
         Amount frame;
-        frame.terms[0].number = find(label, step.line), frame.count = 1;
+        frame.terms[0].number = find(label, step.line);
+        frame.count = 1;
         step.values.push_back(frame);
       }
     }
@@ -101,7 +105,10 @@ static std::vector<Timeline> read() {
       if (!line.indent) {
         if (!result.empty()) findLabels(result.back());
         Timeline clip;
-        clip.name = Name(line.text), clip.kind = kind, clip.file = line.file, clip.line = line.line;
+        clip.name = Name(line.text);
+        clip.kind = kind;
+        clip.file = line.file;
+        clip.line = line.line;
         if (std::any_of(result.begin(), result.end(), [&](auto& other) { return other.name == clip.name; }))
           line.wrong("the clip " + std::string(line.text) + " stands here twice");
         result.push_back(std::move(clip));

@@ -131,7 +131,10 @@ static Equip::Special special(const data::Piece& word) {
   Equip::Special result{};
   auto [code, argument] = word.cut(':');
   auto found = std::find(std::begin(CODES), std::end(CODES), code.text);
-  if (found == std::end(CODES)) return word.wrong("there is no special effect " + std::string(code.text)), result;
+  if (found == std::end(CODES)) {
+    word.wrong("there is no special effect " + std::string(code.text));
+    return result;
+  }
   result.code = Equip::Code(found - CODES);
   auto parts = argument.split(',');
   parts.resize(3, argument.part({}));
@@ -151,7 +154,8 @@ static Equip::Special special(const data::Piece& word) {
       break;
     case Equip::STATUS:
       result.status = data::identifier(parts[0], Status::NONE);
-      result.count = parts[1].whole(), result.chance = parts[2].number();
+      result.count = parts[1].whole();
+      result.chance = parts[2].number();
       break;
     default:
       break;
@@ -171,7 +175,9 @@ static void read(Equip& equip, const data::Table::Row& row) {
   equip.name = texts(key + ".name", row.key());
   if (auto own = row["description"]; !own.empty())
     equip.ownWords = texts(own == "own:1" ? key + ".d1" : "equip." + std::string(own.text), own);
-  equip.icon = row["icon"].whole(), equip.skin = row["skin"].whole(), equip.map = row["map"].wholeLevels();
+  equip.icon = row["icon"].whole();
+  equip.skin = row["skin"].whole();
+  equip.map = row["map"].wholeLevels();
   equip.cost = row["cost"].whole(123);
 
   // Levels without a value of their own get the first one.
@@ -190,11 +196,14 @@ static void read(Equip& equip, const data::Table::Row& row) {
     else word.wrong("nobody resists \"" + std::string(name.text) + "\"");
   }
 
-  equip.element = data::identifier(row["element"], Element::NONE), equip.elementDegree = row["elementDegree"].whole();
+  equip.element = data::identifier(row["element"], Element::NONE);
+  equip.elementDegree = row["elementDegree"].whole();
   equip.statusEffect = data::identifier(row["status"], Status::NONE);
-  equip.statusDegree = row["statusDegree"].levels(), equip.statusChance = row["statusChance"].levels();
+  equip.statusDegree = row["statusDegree"].levels();
+  equip.statusChance = row["statusChance"].levels();
   equip.buffEffect = data::identifier(row["buff"], Stats::NONE);
-  equip.buffDegree = row["buffDegree"].levels(), equip.buffChance = row["buffChance"].levels();
+  equip.buffDegree = row["buffDegree"].levels();
+  equip.buffChance = row["buffChance"].levels();
   for (auto& word : row["specials"].words()) equip.specials.push_back(special(word));
   for (auto& step : row["materials"].split('/')) {
     auto& materials = equip.materials.emplace_back();
@@ -213,7 +222,8 @@ static data::Records<Equip>& records() {
 
 void load() {
   if (!ALL_EQUIPS.empty()) return;
-  Items::load(), Spells::load();
+  Items::load();
+  Spells::load();
   auto& equips = records();
   equips.name({{"empty", &empty},
                {"nursehat", &nursehat},
@@ -226,7 +236,10 @@ void load() {
   for (auto& equip : equips.all) {
     auto& list = listOf(equip.type);
     // Two empty places before the medals: saves count pieces by their place in ALL_EQUIPS.
-    if (equip.key == "swordmedal") list.resize(list.size() + 2), ALL_EQUIPS.resize(ALL_EQUIPS.size() + 2);
+    if (equip.key == "swordmedal") {
+      list.resize(list.size() + 2);
+      ALL_EQUIPS.resize(ALL_EQUIPS.size() + 2);
+    }
     equip.ID = int(ALL_EQUIPS.size());
     ALL_EQUIPS.push_back(&equip);
     if (&equip != empty) list.push_back(&equip);
@@ -262,7 +275,11 @@ void init() {
     shop->insert(shop->end(), more.begin(), more.end());
   }
   for (auto* equip : ALL_EQUIPS)
-    if (equip) equip->owned = equip->startsOwned, equip->level = 1, equip->uses = 0;
+    if (equip) {
+      equip->owned = equip->startsOwned;
+      equip->level = 1;
+      equip->uses = 0;
+    }
 }
 
 }  // namespace Equips

@@ -61,7 +61,10 @@ struct KindReader {
   bool reward(const Piece& key, const Piece& value) {
     for (auto [name, field] :
          {std::pair("EXP", &FoeKind::EXP), {"AP", &FoeKind::AP}, {"SP", &FoeKind::SP}, {"gold", &FoeKind::gold}})
-      if (key == name) return kind.*field = value.number(), true;
+      if (key == name) {
+        kind.*field = value.number();
+        return true;
+      }
     return false;
   }
 
@@ -85,11 +88,13 @@ struct KindReader {
     }
     if (words.size() < 2) return words[0].wrong("what does it play?");
     auto [motion, then] = words[1].cut('>');
-    result.motion = Name(motion.text), result.then = Name(then.text);
+    result.motion = Name(motion.text);
+    result.then = Name(then.text);
     std::vector<Piece> before(words.begin() + 2, words.end());
     if (!before.empty() && before[0].text.find('=') == std::string_view::npos) {
       auto [steps, offset] = before[0].cut(',');
-      result.steps = steps.whole(), result.offset = offset.number();
+      result.steps = steps.whole();
+      result.offset = offset.number();
       before.erase(before.begin());
     }
     if (!before.empty()) result.before = reader.script(before);
@@ -106,7 +111,8 @@ struct KindReader {
       auto rest = names[i].part(names[i].text.substr(1));
       if (names[i].text[0] == 'x') {
         auto [usual, hard] = rest.cut('/');
-        result.calls = usual.whole(1), result.hardCalls = hard.whole(result.calls);
+        result.calls = usual.whole(1);
+        result.hardCalls = hard.whole(result.calls);
       } else if (names[i].text[0] == '@') {
         for (auto& motion : rest.split(',')) result.motions.emplace_back(motion.text);
         if (rest.empty()) result.motions.emplace_back();
@@ -187,7 +193,10 @@ void readLadder(FoeKind& kind, const data::Line& line) {
     std::vector<const FoeKind*> kinds;
     for (auto& name : word.split('|')) {
       kinds.push_back(Foes::find(name.text));
-      if (!kinds.back()) name.wrong("there is no foe " + std::string(name.text)), kinds.pop_back();
+      if (!kinds.back()) {
+        name.wrong("there is no foe " + std::string(name.text));
+        kinds.pop_back();
+      }
     }
     if (last) ladder.last = kinds;
     else ladder.lists.push_back(kinds);
@@ -206,7 +215,9 @@ void readAll() {
   all.reserve(std::count_if(lines.begin(), lines.end(), [](auto& line) { return !line.indent; }));
 
   FoeKind::Resistances usual;
-  usual.elements.fill(1), usual.statuses.fill(100), usual.buffs.fill(100);
+  usual.elements.fill(1);
+  usual.statuses.fill(100);
+  usual.buffs.fill(100);
   for (auto status : Status::RESISTANCE) usual.statuses[status] = 1;
   for (auto stat : Buff::BUFFS_SHORT) usual.buffs[stat] = 1;
 
@@ -214,9 +225,12 @@ void readAll() {
     auto& head = lines[i++];
     if (head.indent) continue;
     auto& kind = all.emplace_back();
-    kind.name = Name(head.text), kind.file = head.file, kind.line = head.line;
+    kind.name = Name(head.text);
+    kind.file = head.file;
+    kind.line = head.line;
     auto key = "foe." + lowerCase(head.text);
-    kind.fname = texts(key + ".name", head), kind.description = texts(key + ".d1", head);
+    kind.fname = texts(key + ".name", head);
+    kind.description = texts(key + ".d1", head);
     kind.resistances = kind.strongerResistances = usual;
     KindReader reader{kind};
     for (; i < lines.size() && lines[i].indent; ++i) reader.read(lines[i]);

@@ -35,7 +35,10 @@ static void read(HeroRecord& hero, const data::Line& line) {
   } else if (what == "wears") {
     auto worn = pieces(words);
     if (worn.size() != 6) return what.wrong("weapon, armour, hat and three flairs are needed");
-    hero.weapon = worn[0], hero.armor = worn[1], hero.hat = worn[2], hero.flairs = {worn[3], worn[4], worn[5]};
+    hero.weapon = worn[0];
+    hero.armor = worn[1];
+    hero.hat = worn[2];
+    hero.flairs = {worn[3], worn[4], worn[5]};
   } else if (what == "attacks") hero.limits = spells(words);
   else if (what == "berserk") hero.berserkSkill = spells(words)[0];
   else if (what == "first") hero.firstBonusSpell = spells(words)[0];
@@ -50,8 +53,12 @@ const std::array<HeroRecord, 4>& records() {
     std::array<HeroRecord, 4> result;
     int number = 0;
     for (auto& line : data::lines("heroes.txt")) {
-      if (!line.indent && ++number <= 4) result[number - 1].number = number, result[number - 1].name = line.text;
-      else if (number >= 1 && number <= 4) read(result[number - 1], line);
+      if (!line.indent && ++number <= 4) {
+        result[number - 1].number = number;
+        result[number - 1].name = line.text;
+      } else if (number >= 1 && number <= 4) {
+        read(result[number - 1], line);
+      }
     }
     for (auto* spell : Spells::ALL_SPELLS)
       if (spell->group <= Spell::vuza)
@@ -73,9 +80,17 @@ int numberOf(std::string_view name) {
 }  // namespace Heroes
 
 void HeroKit::begin(const HeroRecord& hero) {
-  playerNo = hero.number, AP = 0;
-  skillsMain = hero.skills, skillsSub.clear(), skillsLimit = hero.limits, recentSkills.clear();
+  playerNo = hero.number;
+  AP = 0;
+  skillsMain = hero.skills;
+  skillsSub.clear();
+  skillsLimit = hero.limits;
+  recentSkills.clear();
   berserkSkill = hero.berserkSkill;
-  weapon = hero.weapon, armor = hero.armor, hat = hero.hat;
-  flair1 = hero.flairs[0], flair2 = hero.flairs[1], flair3 = hero.flairs[2];
+  weapon = hero.weapon;
+  armor = hero.armor;
+  hat = hero.hat;
+  flair1 = hero.flairs[0];
+  flair2 = hero.flairs[1];
+  flair3 = hero.flairs[2];
 }

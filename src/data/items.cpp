@@ -35,11 +35,14 @@ static data::Records<Item>& records() {
   static data::Records<Item> items("items.tsv", "item", [](Item& item, auto& row) {
     item.key = row.key().text;
     auto key = "item." + std::string(item.key);
-    item.name = texts(key + ".name", row.key()), item.description = texts(key + ".d1", row.key());
+    item.name = texts(key + ".name", row.key());
+    item.description = texts(key + ".d1", row.key());
     readType(item, row["type"]);
     item.targeted = !row["target"].empty();
     item.target = data::identifier(row["target"], item.target);
-    item.power = row["power"].whole(), item.cost = row["cost"].whole(), item.icon = row["icon"].whole();
+    item.power = row["power"].whole();
+    item.cost = row["cost"].whole();
+    item.icon = row["icon"].whole();
     item.startQuantity = row["quantity"].whole();
   });
   return items;

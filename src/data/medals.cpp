@@ -10,16 +10,22 @@ static data::Records<Medal>& records() {
   static data::Records<Medal> medals("medals.tsv", "medal", [](Medal& medal, auto& row) {
     medal.id = row.key().text;
     auto key = "medal." + std::string(medal.id);
-    medal.name = texts(key + ".name", row.key()), medal.description = texts(key + ".d1", row.key());
-    medal.icon = row["icon"].whole(), medal.value = row["value"].whole();
-    medal.epic = row["ace"] == "epic", medal.acable = row["ace"] == "yes";
+    medal.name = texts(key + ".name", row.key());
+    medal.description = texts(key + ".d1", row.key());
+    medal.icon = row["icon"].whole();
+    medal.value = row["value"].whole();
+    medal.epic = row["ace"] == "epic";
+    medal.acable = row["ace"] == "yes";
   });
   return medals;
 }
 
 void load() {
   if (!MEDALS.empty()) return;
-  for (auto& medal : records().all) medal.ID = int(MEDALS.size()), MEDALS.push_back(&medal);
+  for (auto& medal : records().all) {
+    medal.ID = int(MEDALS.size());
+    MEDALS.push_back(&medal);
+  }
   MEDALS_DISPLAY = records().list("MEDALS_DISPLAY");
 }
 

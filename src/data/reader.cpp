@@ -31,7 +31,10 @@ const std::vector<std::string>& unfinished() { return unfinishedTold; }
 
 static bool read(std::string_view text, double& result) {
   if (text.starts_with('+')) text.remove_prefix(1);
-  if (text == "inf") return result = std::numeric_limits<double>::infinity(), true;
+  if (text == "inf") {
+    result = std::numeric_limits<double>::infinity();
+    return true;
+  }
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), result);
   return error == std::errc() && end == text.data() + text.size();
 }
@@ -126,7 +129,9 @@ Table::Table(const std::string& name) : file(keep(name)) {
       return;
     }
     Row row;
-    row.table = this, row.cells = cells(line), row.line = number;
+    row.table = this;
+    row.cells = cells(line);
+    row.line = number;
     if (row.cells.size() > columns.size())
       mistake(file, number,
               std::to_string(row.cells.size()) + " cells, but only " + std::to_string(columns.size()) + " columns");
@@ -158,7 +163,10 @@ std::vector<Line> lines(const std::string& name) {
       return;
     }
     Line line;
-    line.text = text.substr(first, last + 1 - first), line.file = file, line.line = number, line.indent = int(first);
+    line.text = text.substr(first, last + 1 - first);
+    line.file = file;
+    line.line = number;
+    line.indent = int(first);
     result.push_back(line);
   });
   return result;

@@ -212,7 +212,8 @@ namespace data {
 
 static Amount constant(double number) {
   Amount result;
-  result.terms[0].number = number, result.count = 1;
+  result.terms[0].number = number;
+  result.count = 1;
   return result;
 }
 
@@ -223,12 +224,23 @@ bool ScriptReader::ask(Piece piece, Ask& ask) const {
     if (!std::isalnum((unsigned char)c) && c != '_') return false;
   ask = {};
   for (auto& [name, fact] : FACTS)
-    if (name == text) return ask.fact = fact, true;
+    if (name == text) {
+      ask.fact = fact;
+      return true;
+    }
   if (text.size() > 1 && std::isupper((unsigned char)text[1])) {
     Status::Id status;
     Stats::Id stat;
-    if (find(text, status)) return ask.fact = Fact::status, ask.id = status, true;
-    if (find(text, stat)) return ask.fact = Fact::buff, ask.id = stat, true;
+    if (find(text, status)) {
+      ask.fact = Fact::status;
+      ask.id = status;
+      return true;
+    }
+    if (find(text, stat)) {
+      ask.fact = Fact::buff;
+      ask.id = stat;
+      return true;
+    }
     return false;
   }
   ask.name = Name(text);
@@ -245,11 +257,16 @@ Amount ScriptReader::amount(Piece piece) const {
   if (auto dots = text.find(".."); dots != text.npos) {
     int from = piece.part(text.substr(0, dots)).whole(), to = piece.part(text.substr(dots + 2)).whole();
     if (to < from) piece.wrong("a draw from " + std::to_string(from) + " to " + std::to_string(to));
-    result.terms[0].number = from, result.count = 1, result.draws = std::int16_t(to - from + 1);
+    result.terms[0].number = from;
+    result.count = 1;
+    result.draws = std::int16_t(to - from + 1);
     return result;
   }
   for (char sign = '+'; !text.empty();) {
-    if (text[0] == '-' || text[0] == '+' || text[0] == '*' || text[0] == '/') sign = text[0], text.remove_prefix(1);
+    if (text[0] == '-' || text[0] == '+' || text[0] == '*' || text[0] == '/') {
+      sign = text[0];
+      text.remove_prefix(1);
+    }
     auto end = text.find_first_of("+-*/");
     auto part = piece.part(text.substr(0, end));
     Amount::Term term;
@@ -260,7 +277,10 @@ Amount ScriptReader::amount(Piece piece) const {
     auto field = part.part(part.text.substr(letters));
     if ((!field.empty() || !letters) && !ask(field, term.ask))
       part.wrong("\"" + std::string(part.text) + "\" is neither a number nor a field");
-    if (result.count == 3) return piece.wrong("too long a sum"), result;
+    if (result.count == 3) {
+      piece.wrong("too long a sum");
+      return result;
+    }
     result.terms[result.count++] = term;
     if (end == text.npos) break;
     text.remove_prefix(end);
@@ -323,19 +343,34 @@ static HitWords customHit(const ScriptReader& reader, const Piece& piece) {
     auto [key, value] = part.cut('=');
     auto bits = value.split('.');
     auto bit = [&](std::size_t i) { return i < bits.size() ? reader.amount(bits[i]) : Amount(); };
-    if (key == "statusOnly") hit.statusOnly = true;
-    else if (key == "type") hit.type = read(value, Stats::ATTACK, "statistic");
-    else if (key == "damage") hit.damage = reader.amount(value);
-    else if (key == "accuracy") hit.accuracy = reader.amount(value);
-    else if (key == "critical") hit.critical = reader.amount(value);
-    else if (key == "randomness") hit.randomness = reader.amount(value);
-    else if (bits.empty()) part.wrong("a hit has no \"" + std::string(part.text) + "\"");
-    else if (key == "element") hit.element = read(bits[0], Element::NONE, "element"), hit.elementDegree = bit(1);
-    else if (key == "status")
-      hit.status = read(bits[0], Status::NONE, "status"), hit.statusDegree = bit(1), hit.statusChance = bit(2);
-    else if (key == "buff")
-      hit.buff = read(bits[0], Stats::NONE, "statistic"), hit.buffDegree = bit(1), hit.buffChance = bit(2);
-    else part.wrong("a hit has no \"" + std::string(part.text) + "\"");
+    if (key == "statusOnly") {
+      hit.statusOnly = true;
+    } else if (key == "type") {
+      hit.type = read(value, Stats::ATTACK, "statistic");
+    } else if (key == "damage") {
+      hit.damage = reader.amount(value);
+    } else if (key == "accuracy") {
+      hit.accuracy = reader.amount(value);
+    } else if (key == "critical") {
+      hit.critical = reader.amount(value);
+    } else if (key == "randomness") {
+      hit.randomness = reader.amount(value);
+    } else if (bits.empty()) {
+      part.wrong("a hit has no \"" + std::string(part.text) + "\"");
+    } else if (key == "element") {
+      hit.element = read(bits[0], Element::NONE, "element");
+      hit.elementDegree = bit(1);
+    } else if (key == "status") {
+      hit.status = read(bits[0], Status::NONE, "status");
+      hit.statusDegree = bit(1);
+      hit.statusChance = bit(2);
+    } else if (key == "buff") {
+      hit.buff = read(bits[0], Stats::NONE, "statistic");
+      hit.buffDegree = bit(1);
+      hit.buffChance = bit(2);
+    } else {
+      part.wrong("a hit has no \"" + std::string(part.text) + "\"");
+    }
   }
   return hit;
 }
@@ -352,7 +387,8 @@ static HitWords basicHit(const ScriptReader& reader, const Piece& piece, Stats::
   if (!parts[1].empty() && !hit.anyElement) hit.element = read(parts[1], Element::NONE, "element");
   hit.elementDegree = reader.amount(parts[2]);
   if (!parts[3].empty()) hit.status = read(parts[3], Status::NONE, "status");
-  hit.statusDegree = reader.amount(parts[4]), hit.statusChance = reader.amount(parts[5]);
+  hit.statusDegree = reader.amount(parts[4]);
+  hit.statusChance = reader.amount(parts[5]);
   return hit;
 }
 
@@ -430,7 +466,8 @@ Script ScriptReader::script(const std::vector<Piece>& words) const {
     auto [word, argument] = piece.cut(':');
 
     if (word == "if") {
-      step.op = Op::test, step.tests = tests(argument);
+      step.op = Op::test;
+      step.tests = tests(argument);
       open.push_back(int(result.size()));
     } else if (word == "else" || word == "fi") {
       if (open.empty() || result[open.back()].op == Op::each) {
@@ -446,14 +483,23 @@ Script ScriptReader::script(const std::vector<Piece>& words) const {
     } else if (auto sign = piece.text.find('='); sign != piece.text.npos && sign < piece.text.find(':')) {
       // A field: c=0, r=0..4, stamina-=1, action=intro, drainage=custom:damage=35
       auto key = piece.part(piece.text.substr(0, sign)), value = piece.part(piece.text.substr(sign + 1));
-      step.op = Op::set, step.id = '=';
-      if (!key.empty() && std::string_view("+-*").find(key.text.back()) != std::string_view::npos)
-        step.id = std::uint8_t(key.text.back()), key.text.remove_suffix(1);
-      if (key == "action") step.ask.fact = Fact::action, step.name = Name(value.text);
-      else if (!ask(key, step.ask)) piece.wrong("no field \"" + std::string(key.text) + "\"");
-      else if (value.text.starts_with("custom:"))
-        step.op = Op::custom, step.hit.push_back(customHit(*this, value.part(value.text.substr(7))));
-      else step.values.push_back(amount(value));
+      step.op = Op::set;
+      step.id = '=';
+      if (!key.empty() && std::string_view("+-*").find(key.text.back()) != std::string_view::npos) {
+        step.id = std::uint8_t(key.text.back());
+        key.text.remove_suffix(1);
+      }
+      if (key == "action") {
+        step.ask.fact = Fact::action;
+        step.name = Name(value.text);
+      } else if (!ask(key, step.ask)) {
+        piece.wrong("no field \"" + std::string(key.text) + "\"");
+      } else if (value.text.starts_with("custom:")) {
+        step.op = Op::custom;
+        step.hit.push_back(customHit(*this, value.part(value.text.substr(7))));
+      } else {
+        step.values.push_back(amount(value));
+      }
     } else if (auto* known = find(word.text)) {
       step.op = known->op;
       switch (known->form) {
@@ -481,7 +527,10 @@ Script ScriptReader::script(const std::vector<Piece>& words) const {
         default:
           step.name = Name(argument.text);
       }
-      if (known->form == other) step.name = {}, readOther(*this, step, argument);
+      if (known->form == other) {
+        step.name = {};
+        readOther(*this, step, argument);
+      }
       if (known->form == alone && !argument.empty()) piece.wrong("\"" + std::string(word.text) + "\" stands alone");
       if ((known->form == names || known->form == labels) && step.names.empty()) piece.wrong("names are missing");
       if ((known->form == name || known->form == label) && !step.name && step.op != Op::play)
@@ -498,7 +547,8 @@ Script ScriptReader::script(const std::vector<Piece>& words) const {
       }
     } else if (owner == clip && argument.empty()) {
       auto [name, number] = piece.cut('(');
-      step.op = Op::call, step.name = Name(name.text);
+      step.op = Op::call;
+      step.name = Name(name.text);
       if (!number.empty()) step.values.push_back(amount(number.part(number.text.substr(0, number.text.size() - 1))));
     } else {
       piece.wrong("unknown word \"" + std::string(piece.text) + "\"");

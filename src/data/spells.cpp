@@ -42,16 +42,27 @@ SpellStats Spell::getStats(double percent, int asked) {
   if (!Spells::heroActs) i = 0;
   double share = percent / 100;
   SpellStats stats;
-  stats.type = type, stats.randomness = randomness;
+  stats.type = type;
+  stats.randomness = randomness;
   stats.damage = at(damage, i) * share;
-  stats.element = element, stats.elementDegree = elementDegree;
-  stats.statusEffect = statusEffect, stats.statusChance = at(statusChance, i) * share,
+  stats.element = element;
+  stats.elementDegree = elementDegree;
+  stats.statusEffect = statusEffect;
+  stats.statusChance = at(statusChance, i) * share;
   stats.statusDegree = at(statusDegree, i);
-  stats.buffEffect = buffEffect, stats.buffChance = at(buffChance, i) * share, stats.buffDegree = at(buffDegree, i);
-  stats.accuracy = accuracy, stats.critical = critical;
-  stats.statusOnly = statusOnly, stats.berserkable = berserkable, stats.ignoreDef = ignoreDef;
+  stats.buffEffect = buffEffect;
+  stats.buffChance = at(buffChance, i) * share;
+  stats.buffDegree = at(buffDegree, i);
+  stats.accuracy = accuracy;
+  stats.critical = critical;
+  stats.statusOnly = statusOnly;
+  stats.berserkable = berserkable;
+  stats.ignoreDef = ignoreDef;
   stats.MP = at(MP, i);
-  if (Spells::bonusDamage) stats.damage = Spells::bonusDamage * share, Spells::bonusDamage = 0;
+  if (Spells::bonusDamage) {
+    stats.damage = Spells::bonusDamage * share;
+    Spells::bonusDamage = 0;
+  }
   return stats;
 }
 
@@ -154,15 +165,21 @@ static void read(Spell& spell, const data::Table::Row& row) {
   // The second half of another spell needs no name: it is shown nowhere.
   if (spell.group != Spell::secondary || hasText(name)) spell.name = texts(name, row.key());
   spell.icon = row["icon"].whole();
-  spell.AP = row["AP"].wholeLevels(), spell.MP = row["MP"].levels(), spell.damage = row["damage"].levels();
+  spell.AP = row["AP"].wholeLevels();
+  spell.MP = row["MP"].levels();
+  spell.damage = row["damage"].levels();
   spell.type = data::identifier(row["type"], Stats::ATTACK);
   spell.target = data::identifier(row["target"], TargetKinds::ONE_ENEMY);
-  spell.element = data::identifier(row["element"], Element::NONE), spell.elementDegree = row["elementDegree"].whole();
+  spell.element = data::identifier(row["element"], Element::NONE);
+  spell.elementDegree = row["elementDegree"].whole();
   spell.statusEffect = data::identifier(row["status"], Status::NONE);
-  spell.statusDegree = row["statusDegree"].levels(), spell.statusChance = row["statusChance"].levels();
+  spell.statusDegree = row["statusDegree"].levels();
+  spell.statusChance = row["statusChance"].levels();
   spell.buffEffect = data::identifier(row["buff"], Stats::NONE);
-  spell.buffDegree = row["buffDegree"].levels(), spell.buffChance = row["buffChance"].levels();
-  spell.accuracy = row["accuracy"].whole(100), spell.critical = row["critical"].whole(10);
+  spell.buffDegree = row["buffDegree"].levels();
+  spell.buffChance = row["buffChance"].levels();
+  spell.accuracy = row["accuracy"].whole(100);
+  spell.critical = row["critical"].whole(10);
   spell.randomness = row["randomness"].whole(10);
   for (auto& flag : row["flags"].words())
     if (flag == "berserkable") spell.berserkable = true;
@@ -170,8 +187,10 @@ static void read(Spell& spell, const data::Table::Row& row) {
     else if (flag == "ignoreDef") spell.ignoreDef = true;
     else flag.wrong("what is \"" + std::string(flag.text) + "\"?");
   spell.MC = Name(row["clip"].text);
-  spell.animation = labels(row["animation"]), spell.animation2 = labels(row["animation2"]);
-  spell.startLevel = row["level"].whole(), spell.startOwned = row["owned"] != "no";
+  spell.animation = labels(row["animation"]);
+  spell.animation2 = labels(row["animation2"]);
+  spell.startLevel = row["level"].whole();
+  spell.startOwned = row["owned"] != "no";
 }
 
 static data::Records<Spell>& records() {

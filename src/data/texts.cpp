@@ -53,7 +53,10 @@ std::string fileOf(std::string_view key) {
   for (auto& name : stage::contentIn("texts")) {
     data::Table table("texts/" + name);
     auto here = std::count_if(table.begin(), table.end(), [&](auto& row) { return row.key().text.starts_with(kind); });
-    if (here > most) most = here, best = "texts/" + name;
+    if (here > most) {
+      most = here;
+      best = "texts/" + name;
+    }
   }
   return best;
 }
@@ -92,7 +95,8 @@ Texts texts(std::string_view key) {
 
 Texts texts(std::string_view key, const data::Piece& record) {
   if (hasText(key)) return texts(key);
-  return missing(key, record), Texts();
+  missing(key, record);
+  return Texts();
 }
 
 void missing(std::string_view key, const data::Piece& record) {
@@ -107,8 +111,12 @@ std::string fill(std::string_view pattern, std::initializer_list<std::string_vie
   std::string result;
   for (std::size_t i = 0; i < pattern.size(); ++i) {
     unsigned place = i + 2 < pattern.size() && pattern[i] == '{' && pattern[i + 2] == '}' ? pattern[i + 1] - '1' : -1;
-    if (place < values.size()) result += values.begin()[place], i += 2;
-    else result += pattern[i];
+    if (place < values.size()) {
+      result += values.begin()[place];
+      i += 2;
+    } else {
+      result += pattern[i];
+    }
   }
   return result;
 }

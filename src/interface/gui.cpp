@@ -32,8 +32,7 @@ std::string formatSum(long long sum) {
 
 Icon& createIcon(stage::Clip& owner, Thing data, Icon::OnClick onClick, const Icon::Settings& settings) {
   Icon& icon = owner.make<Icon>(std::move(data), std::move(onClick), settings);
-  icon.x = settings.x;
-  icon.y = settings.y;
+  icon.moveTo(settings.x, settings.y);
   return icon;
 }
 
@@ -42,8 +41,7 @@ void createIconMatrix(const std::vector<Icon*>& icons, int columns, double left,
   for (int i = 0; i < int(icons.size()); ++i) {
     activeIcons.emplace_back(icons[i]);
     if (!icons[i]) continue;
-    icons[i]->x = left + (50 + gap) * (i % columns);
-    icons[i]->y = top + (50 + gap + rowGap) * (i / columns);
+    icons[i]->moveTo(left + (50 + gap) * (i % columns), top + (50 + gap + rowGap) * (i / columns));
   }
 }
 
@@ -72,7 +70,7 @@ void showTooltip(stage::Clip& owner, double x, double y, Thing data, int kind, b
   while (place->scaleX != 1 && place->parent()) place = place->parent();  // not in scaled clips: text keeps its size
   const stage::Point at = place->fromCanvas(owner.toCanvas({x, y}));
   Tooltip& tip = place->make<Tooltip>(std::move(data), kind);
-  tip.x = at.x, tip.y = at.y;
+  tip.moveTo(at.x, at.y);
   tooltip = tip;
 }
 

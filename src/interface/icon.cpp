@@ -233,20 +233,35 @@ void Icon::showTooltip() {
   int kind = tooltip;
   double below = 25;
   if (!kind) {
-    if (mode == ITEM || mode == TACTIC) kind = Tooltip::WORDS;
-    else if (mode == DROP) kind = Tooltip::DROP;
-    else if (mode == SUMMON) kind = Tooltip::SUMMON;
-    else if (piece && piece == Equips::empty) return;
-    else if (mode == SKILL && param == FOR_SHOW) kind = Tooltip::NAME_LEFT;
-    else if (mode == EQUIP) kind = Tooltip::EQUIP;
-    else if (mode == FOE) kind = left ? Tooltip::FOE_RIGHT : Tooltip::FOE_LEFT, below = 30;
-    else if (mode == MEDAL) kind = left ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT, below = 30;
-    else if (mode == QUEST) kind = left ? Tooltip::QUEST_RIGHT : Tooltip::QUEST_LEFT, below = 30;
-    else if (mode == BUBBLE) {
+    if (mode == ITEM || mode == TACTIC) {
+      kind = Tooltip::WORDS;
+    } else if (mode == DROP) {
+      kind = Tooltip::DROP;
+    } else if (mode == SUMMON) {
+      kind = Tooltip::SUMMON;
+    } else if (piece && piece == Equips::empty) {
+      return;
+    } else if (mode == SKILL && param == FOR_SHOW) {
+      kind = Tooltip::NAME_LEFT;
+    } else if (mode == EQUIP) {
+      kind = Tooltip::EQUIP;
+    } else if (mode == FOE) {
+      kind = left ? Tooltip::FOE_RIGHT : Tooltip::FOE_LEFT;
+      below = 30;
+    } else if (mode == MEDAL) {
+      kind = left ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT;
+      below = 30;
+    } else if (mode == QUEST) {
+      kind = left ? Tooltip::QUEST_RIGHT : Tooltip::QUEST_LEFT;
+      below = 30;
+    } else if (mode == BUBBLE) {
       if (onChoose) onChoose(data);
       return;
-    } else if (mode == CURSOR || (mode == SKILL && param == ON_SKILL_PAGE)) return;
-    else kind = Tooltip::SPELL;
+    } else if (mode == CURSOR || (mode == SKILL && param == ON_SKILL_PAGE)) {
+      return;
+    } else {
+      kind = Tooltip::SPELL;
+    }
   }
   GUI::showTooltip(*parent(), x + 25, y + below, data, kind, tooltipLayer);
 }
@@ -266,8 +281,12 @@ void Icon::hideTooltip() {
 Icon* RestingPointer::watch(const stage::Clip& page) {
   // After a press no tooltip opens until the pointer has moved.
   const stage::Point now = stage::pointer();
-  if (stage::pressed()) used = true;
-  else if (now.x != at.x || now.y != at.y) used = false, rested = 0;
+  if (stage::pressed()) {
+    used = true;
+  } else if (now.x != at.x || now.y != at.y) {
+    used = false;
+    rested = 0;
+  }
   at = now;
   Icon *under = nullptr, *found = nullptr;
   for (stage::Clip* one = stage::touchedAt(now); one && one != &page && !under; one = one->parent())

@@ -26,7 +26,7 @@ class Switch : public stage::Clip {
 
 stage::Clip& lamp(stage::Clip& on, const char* name, const char* mark) {
   auto& picture = on.make<stage::Image>(anim::mark(mark), name);
-  picture.x = 4.5, picture.y = 1.5;
+  picture.moveTo(4.5, 1.5);
   picture.scaleX = picture.scaleY = 0.38;
   picture.touchable = false;
   return picture;

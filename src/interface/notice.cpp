@@ -15,7 +15,7 @@ void notice(const std::string& text) {
   box.name = "notice";
   box.touchable = false;
   auto& words = box.make<kit::Label>(text, style);
-  words.x = (wide - style.width) / 2, words.y = 19;
+  words.moveTo((wide - style.width) / 2, 19);
   stage::after(2500, [shown = stage::Link<stage::Clip>(box)] {
     if (shown) shown->remove();
   });

@@ -51,7 +51,9 @@ std::string stretchedPath(std::string_view path, const Stretch& x, const Stretch
   int count = 0;
   for (const char *at = path.data(), *end = at + path.size(); at < end;) {
     if (std::isalpha(static_cast<unsigned char>(*at))) {
-      command = *at, count = 0, out += *at++;
+      command = *at;
+      count = 0;
+      out += *at++;
       continue;
     }
     double value;
@@ -112,8 +114,12 @@ Picture pieceOf(std::string_view name, double width, double height, std::string_
       return sketch.text();
     }
     auto size = piece->numbers("data-size"), keep = piece->numbers("data-keep");
-    size.resize(2), keep.resize(4);
-    if (width <= 0) width = size[0], height = size[1];
+    size.resize(2);
+    keep.resize(4);
+    if (width <= 0) {
+      width = size[0];
+      height = size[1];
+    }
     double shrinkX = std::min(1.0, width / std::max(1.0, keep[0] + keep[2])),
            shrinkY = std::min(1.0, height / std::max(1.0, keep[1] + keep[3]));
     Stretch x{size[0], width, keep[0] * shrinkX, keep[2] * shrinkX},
@@ -159,7 +165,8 @@ void write(Canvas& canvas, double x, double y, const std::string& text, const Te
 }
 
 void writeIn(Canvas& canvas, const Box& box, const std::string& text, TextStyle style) {
-  style.width = box.width, style.shrinkTo = box.height;
+  style.width = box.width;
+  style.shrinkTo = box.height;
   write(canvas, box.x, box.y + (box.height - stage::measureText(text, style).height) / 2, text, style);
 }
 
@@ -187,7 +194,7 @@ bool pointed(const stage::Clip& clip) {
 }
 
 Panel::Panel(const Box& box, std::string title, std::string look) : title(std::move(title)), look(std::move(look)) {
-  x = box.x, y = box.y;
+  moveTo(box.x, box.y);
   hitBox = {0, 0, box.width, box.height};
 }
 
@@ -224,7 +231,8 @@ void Button::draw(Canvas& canvas) const {
     canvas.picture(icon, Matrix::at(left, top + (high - size) / 2 + 0.5, size / 50, size / 50),
                    {enabled ? 1.f : 0.45f});
     double taken = iconSize ? size + 12 : size - 2;
-    room.x += taken, room.width -= taken + (iconSize ? 12 : 0);
+    room.x += taken;
+    room.width -= taken + (iconSize ? 12 : 0);
   }
   if (caption.empty()) return;
   TextStyle style = onButton(ground, textSize);
@@ -263,7 +271,8 @@ void Bar::drawBar(Canvas& canvas, std::string_view kind, const Box& box, double 
 
 Tip::Tip(std::string title, std::string text, double width) : title(std::move(title)), text(std::move(text)) {
   touchable = false;
-  titleStyle = heading(15), textStyle = kit::body(13);
+  titleStyle = heading(15);
+  textStyle = kit::body(13);
   titleStyle.outlineWidth = 0;
   titleStyle.width = textStyle.width = width - 24;
   Box head = stage::measureText(this->title, titleStyle), rest = stage::measureText(this->text, textStyle);

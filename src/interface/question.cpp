@@ -14,7 +14,10 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   auto style = kit::body(16);
   style.width = width - 48;
   style.align = stage::TextStyle::centre;
-  if (words.size() > 400) style.size = 14, style.align = stage::TextStyle::left;
+  if (words.size() > 400) {
+    style.size = 14;
+    style.align = stage::TextStyle::left;
+  }
   const bool stacked = words.empty() || choices.size() > 3;
   double high = words.empty() ? 0 : stage::measureText(words, style).height, top = title.empty() ? 24 : 32;
   stage::Box box{(stage::canvasWidth - width) / 2, 0, width,
@@ -22,13 +25,13 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   box.y = (stage::canvasHeight - box.height) / 2;
   auto& panel = make<kit::Panel>(box, std::move(title));
   auto& label = panel.make<kit::Label>(words, style);
-  label.x = 24, label.y = top;
+  label.moveTo(24, top);
   double button = stacked ? width - 80 : 130, down = stacked ? top + high + 8 : box.height - 54;
   double left = stacked ? 40 : (width - button * double(choices.size()) - 20 * double(choices.size() - 1)) / 2;
   for (auto& choice : choices) {
     auto& made = panel.make<kit::Button>(button, 38, choice.caption, choice.tone);
     made.name = choice.name;
-    made.x = left, made.y = down;
+    made.moveTo(left, down);
     made.textSize = 16;
     made.onUse = [this, run = choice.run] {
       auto then = run;
@@ -44,7 +47,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
 void Question::script() {
   if (!parent()) return;
   stage::Point corner = parent()->fromCanvas({0, 0});
-  x = corner.x, y = corner.y;
+  moveTo(corner.x, corner.y);
 }
 
 void Question::draw(stage::Canvas& canvas) const { canvas.fill(hitBox, stage::rgb(0x14122c, 0.55)); }

@@ -65,7 +65,8 @@ void lead(Point way) {
     double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
     double aside = std::abs((at.x - from.x) * way.y) + std::abs((at.y - from.y) * way.x);
     if (along < 4 || along + 2.5 * aside > least) continue;
-    least = along + 2.5 * aside, best = at;
+    least = along + 2.5 * aside;
+    best = at;
   }
   stage::input({Input::move, best});
 }

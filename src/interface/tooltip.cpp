@@ -58,8 +58,7 @@ Tooltip::Tooltip(Thing shown, int kind) : Clip("tooltip"), data(std::move(shown)
 
 kit::Label& Tooltip::write(const char* name, std::string text, double x, const stage::TextStyle& style) {
   auto& label = make<kit::Label>(std::move(text), style, name);
-  label.x = x;
-  label.y = down;
+  label.moveTo(x, down);
   stage::Box size = stage::measureText(label.text, style);
   box.width = std::max(box.width, x + size.x + size.width + margin);
   return label;
@@ -67,8 +66,7 @@ kit::Label& Tooltip::write(const char* name, std::string text, double x, const s
 
 void Tooltip::mark(const char* name, std::string_view of, double x, float alpha) {
   auto& mark = make<Mark>(name, of);
-  mark.x = x;
-  mark.y = down;
+  mark.moveTo(x, down);
   mark.tint.alpha = alpha;
   box.width = std::max(box.width, x + markSize + margin);
 }
@@ -128,7 +126,8 @@ void Tooltip::script() {
       break;
     }
     default:
-      title(nameOf(data)), body(descriptionOf(data));
+      title(nameOf(data));
+      body(descriptionOf(data));
   }
   box.height = down + 8;
   place();
@@ -147,7 +146,10 @@ void Tooltip::spell() {
     degree = written(stats.elementDegree * hero->weapon->elementDegree / 100) + "%";
     if (element == Element::NONE) degree.clear();
   }
-  if (&spell == Spells::rapture && frame() == SPELL) element = Element::NONE, degree.clear();
+  if (&spell == Spells::rapture && frame() == SPELL) {
+    element = Element::NONE;
+    degree.clear();
+  }
 
   double x = margin;
   if (spell.type != Stats::NONE) {
@@ -245,7 +247,8 @@ void Tooltip::quest() {
 // Beside the pointer, to the side that its kind asks for; it never leaves the canvas, and never hides what it explains.
 void Tooltip::place() {
   if (frame() == HINT) {
-    box.x = -45, box.y = -box.height - 11;
+    box.x = -45;
+    box.y = -box.height - 11;
   } else {
     box.x = opensLeft(frame()) ? -box.width - 14 : 14;
     box.y = 14;
@@ -254,7 +257,10 @@ void Tooltip::place() {
   box.x -= std::max(0.0, corner.x + box.width - stage::canvasWidth + 6) + std::min(0.0, corner.x - 6);
   if (corner.y + box.height > stage::canvasHeight - 6) box.y = -box.height - 14;
   if (double top = toCanvas({0, box.y}).y; top < 6) box.y += 6 - top;
-  for (auto& child : children()) child->x += box.x, child->y += box.y;
+  for (auto& child : children()) {
+    child->x += box.x;
+    child->y += box.y;
+  }
 }
 
 void Tooltip::draw(stage::Canvas& canvas) const {

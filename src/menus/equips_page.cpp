@@ -77,7 +77,7 @@ void EquipsPage::show() {
   sheet->display(hero());
   panel(RIGHT, text("party.equips"));
   figure = &content->make<HeroFigure>(dressedHero(hero().playerNo), 0.9);
-  figure->x = 588, figure->y = 232;
+  figure->moveTo(588, 232);
 
   static constexpr const char* captions[] = {"kind.weapon", "kind.hat",   "kind.armour",
                                              "kind.flair",  "kind.flair", "kind.flair"};
@@ -113,7 +113,8 @@ void EquipsPage::selectEquip(Equip& worn) {
   list.onPress = [] {};
   auto add = [&](const char* name, double x, const std::string& caption, const char* tone, auto use) {
     auto& button = list.make<kit::Button>(96, 30, caption, tone);
-    button.name = name, button.x = x, button.y = list.hitBox.height - 38;
+    button.name = name;
+    button.moveTo(x, list.hitBox.height - 38);
     button.onPress = use;
   };
   add("cancel", 10, text("word.cancel"), "red", [this] {

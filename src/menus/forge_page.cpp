@@ -99,7 +99,10 @@ void ForgePage::showList(const char* hint) {
         kit::draw(canvas, "slot-empty", at);
       });
   GUI::createIconMatrix(icons, 5, 347, 52, 8);
-  if (data) return markChosen(content->find(data->key)), showData();
+  if (data) {
+    markChosen(content->find(data->key));
+    return showData();
+  }
   auto style = kit::body(15);
   style.align = stage::TextStyle::centre;
   writeIn({30, 150, 224, 90}, text(hint), style);

@@ -100,7 +100,10 @@ void GoalsPage::showQuests() {
     Icon& icon = GUI::createIcon(*content, &giver, {}, {.mode = Icon::QUEST});
     icon.name = giver.key;
     icon.show(Icon::EMPTY);
-    if (!giver.flag) icon.tint.alpha = 0.5f, icon.touchable = false;
+    if (!giver.flag) {
+      icon.tint.alpha = 0.5f;
+      icon.touchable = false;
+    }
     icons.push_back(&icon);
     icon.make<Drawn>([who = anim::Figure::person(giver.key)](Canvas& canvas) {
       canvas.push(Matrix::at(5, 3));
@@ -182,7 +185,8 @@ void GoalsPage::showFoe(const FoeKind& kind) {
   });
   auto cell = [&](auto id, int i, double top) {
     auto& one = content->make<Resistance>(id);
-    one.x = 22 + i % 6 * Resistance::COLUMN, one.y = top + i / 6 * Resistance::ROW;
+    one.x = 22 + i % 6 * Resistance::COLUMN;
+    one.y = top + i / 6 * Resistance::ROW;
     one.set(foe->getResistance(id));
   };
   for (int i = 0; i < Element::COUNT; ++i) cell(Element::ELEMENTS[std::size_t(i)], i, 131);

@@ -27,13 +27,13 @@ int placeOf(int playerNo) { return playerNo % 4; }
 }  // namespace
 
 HeroBar::HeroBar(HeroPage& page, double left) : Clip("playerSelect") {
-  x = left, y = 330;
+  moveTo(left, 330);
   hitBox = {15, 0, 210, 56};
   onPress = [] { stage::playSound("refused"); };  // a hero outside the party
   for (Player* hero : Players::PLAYERS) {
     auto& head = make<Clip>("p" + std::to_string(hero->playerNo));
     head.hitBox = {0, 0, HEAD, HEAD};
-    head.x = 24.5 + 49 * placeOf(hero->playerNo), head.y = 7;
+    head.moveTo(24.5 + 49 * placeOf(hero->playerNo), 7);
     head.visible = hero->inParty();
     head.onPress = [&page, hero] {
       stage::playSound("page");
@@ -129,10 +129,10 @@ HeroPanel::HeroPanel() : Panel(MenuPage::LEFT, text("stats.title")) {
   name = "sheet";
   for (int i = 0; i < 8; ++i) {
     auto& row = make<Statistic>(*this, ORDER[i]);
-    row.x = i % 2 ? 135 : 13, row.y = 77 + i / 2 * 26;
+    row.moveTo(i % 2 ? 135 : 13, 77 + i / 2 * 26);
   }
   auto place = [](Clip& cell, int i, double top) {
-    cell.x = 13 + i % 6 * Resistance::COLUMN, cell.y = top + i / 6 * Resistance::ROW;
+    cell.moveTo(13 + i % 6 * Resistance::COLUMN, top + i / 6 * Resistance::ROW);
   };
   for (int i = 0; i < Element::COUNT; ++i) place(make<Resistance>(Element::ELEMENTS[std::size_t(i)]), i, 209);
   for (int i = 0; i < 12; ++i) place(make<Resistance>(Status::RESISTANCE[std::size_t(i)]), i, 288);

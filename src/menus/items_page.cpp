@@ -63,7 +63,7 @@ class ItemsPage : public MenuPage {
   void script() override {
     MenuPage::script();
     const stage::Point at = fromCanvas(stage::pointer());
-    cursor->x = at.x - 25, cursor->y = at.y - 25;
+    cursor->moveTo(at.x - 25, at.y - 25);
   }
   void selectItem(int section);
 
@@ -87,7 +87,7 @@ static std::string more(int gain) { return gain > 0 ? "  +" + std::to_string(gai
 class ItemsPage::Row : public stage::Clip {
  public:
   Row(ItemsPage& page, Player& hero, const std::string& called) : Clip(called), page(page), hero(hero) {
-    x = 19, y = 31 + 78 * (hero.playerNo - 1);
+    moveTo(19, 31 + 78 * (hero.playerNo - 1));
     hitBox = {0, 0, 246, 74};
     if (!hero.inParty()) touchable = false;
     onPress = [&page, number = hero.playerNo] {
@@ -247,8 +247,7 @@ void ItemsPage::fill() {
 }
 
 void ItemsPage::splashOver(int number) {
-  menu.splash->x = 83 + 142;
-  menu.splash->y = -405 + (number == EVERYBODY ? 190 : 68 + 78 * (number - 1));
+  menu.splash->moveTo(83 + 142, -405 + (number == EVERYBODY ? 190 : 68 + 78 * (number - 1)));
 }
 
 void ItemsPage::feedPlayer(int number) {

@@ -19,7 +19,7 @@ class MedalsPage : public MenuPage {
     constexpr int COLUMNS = 13;
     constexpr double SIZE = 0.74;
     auto& box = content->make<stage::Clip>("medals");
-    box.x = 34, box.y = 42;
+    box.moveTo(34, 42);
     box.scaleX = box.scaleY = SIZE;
     std::vector<Icon*> icons;
     for (Medal* medal : all) {

@@ -10,14 +10,14 @@
 using stage::Box;
 
 MenuPage::MenuPage(MapMenu& menu) : Clip("page"), menu(menu) {
-  x = 83, y = -405;
+  moveTo(83, -405);
   frames = 2;  // runs its script in every tick
   ground = &make<Clip>("ground");
   frame = &make<Clip>("frame");
   content = &make<Clip>("content");
   back = &frame->make<kit::Button>(63, 34, text("word.back"), "red");
   back->name = "back";
-  back->x = 300, back->y = LINE;
+  back->moveTo(300, LINE);
   back->onPress = [&menu] {
     stage::playSound("press");
     menu.closeMenus();
@@ -37,7 +37,7 @@ void MenuPage::markChosen(Clip* icon) {
   if (mark) mark->remove();
   if (!icon) return;
   mark = icon->parent()->make<Drawn>([](stage::Canvas& canvas) { canvas.fill({-3, -3, 56, 56}, kit::gold, 12); });
-  mark->x = icon->x, mark->y = icon->y;
+  mark->moveTo(icon->x, icon->y);
   mark->setDepth(icon->depth());
 }
 
@@ -49,14 +49,16 @@ kit::Panel& MenuPage::panel(const Box& box, const std::string& title, const std:
   if (all.empty()) all = now;
   const double right = std::max(all.x + all.width, now.x + now.width),
                foot = std::max(all.y + all.height, now.y + now.height);
-  all.x = std::min(all.x, now.x), all.y = std::min(all.y, now.y);
-  all.width = right - all.x, all.height = foot - all.y;
+  all.x = std::min(all.x, now.x);
+  all.y = std::min(all.y, now.y);
+  all.width = right - all.x;
+  all.height = foot - all.y;
   return ground->make<kit::Panel>(box, title, look);
 }
 
 kit::Label& MenuPage::write(double x, double y, const std::string& words, const stage::TextStyle& style) {
   auto& label = ground->make<kit::Label>(words, style);
-  label.x = x, label.y = y;
+  label.moveTo(x, y);
   return label;
 }
 
@@ -68,7 +70,7 @@ kit::Button& MenuPage::button(const std::string& name, const Box& box, const std
                               const std::string& tone, std::function<void()> use) {
   auto& button = content->make<kit::Button>(box.width, box.height, caption, tone);
   button.name = name;
-  button.x = box.x, button.y = box.y;
+  button.moveTo(box.x, box.y);
   button.onPress = [&button, use = std::move(use)] {
     stage::playSound(button.enabled ? "press" : "refused");
     if (!button.enabled) return;
@@ -118,7 +120,7 @@ std::vector<double> shareRow(const std::vector<std::string>& captions, double ro
 
 Sections::Sections(const std::string& called, const std::vector<Section>& sections, std::function<void(int)> choose)
     : Clip(called) {
-  x = 368, y = 340;
+  moveTo(368, 340);
   hitBox = {0, 0, 320, 46};
   std::vector<std::string> captions;
   for (auto& section : sections) captions.push_back(section.caption);
@@ -130,7 +132,7 @@ Sections::Sections(const std::string& called, const std::vector<Section>& sectio
     button.name = section.name;
     button.icon = section.icon;
     button.textSize = 12;
-    button.x = left, button.y = 8;
+    button.moveTo(left, 8);
     left += width + 2;
     if (!section.hint.empty()) {
       button.onEnter = [this, &button, note = Note{section.hint, {}}] {

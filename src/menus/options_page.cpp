@@ -24,7 +24,7 @@ class Tick : public Clip {
  public:
   Tick(std::string name, std::string caption, const Box& box, std::function<bool()> on, std::function<void()> use)
       : Clip(std::move(name)), caption(std::move(caption)), on(std::move(on)) {
-    x = box.x, y = box.y;
+    moveTo(box.x, box.y);
     hitBox = {0, 0, box.width, box.height};
     onPress = std::move(use);
   }
@@ -45,7 +45,7 @@ class Choice : public kit::Button {
          std::function<void()> use)
       : Button(box.width, box.height, std::move(caption), "grey"), lit(std::move(tone)), on(std::move(on)) {
     name = std::move(called);
-    x = box.x, y = box.y;
+    moveTo(box.x, box.y);
     onClick = {};
     onPress = std::move(use);
   }
@@ -99,7 +99,7 @@ void caption(Clip& page, const char* key, double x, double y) {
   auto style = kit::heading(15);
   style.outlineWidth = 0;
   auto& label = page.make<kit::Label>(text(key), style);
-  label.x = x, label.y = y;
+  label.moveTo(x, y);
 }
 
 bool* switchOf(std::string_view name) {
@@ -136,7 +136,8 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
   caption(*this, "option.sound", 20, 113);
   auto &music = make<Slider>("music", Options::music, 160), &sound = make<Slider>("sound", Options::sound, 160);
   music.x = sound.x = 110;
-  music.y = 86, sound.y = 115;
+  music.y = 86;
+  sound.y = 115;
   caption(*this, "option.control", 20, 146);
   make<KeyHint>();
   choice("mouse", text("option.mouse"), {18, 168, 151, 34}, "blue", [] { return !Options::keyboard; });
@@ -204,9 +205,10 @@ void OptionsPage::optionClick(const std::string& name, int value) {
 
 CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
   auto style = kit::body(15);
-  style.width = 290, style.shrinkTo = 62;
+  style.width = 290;
+  style.shrinkTo = 62;
   auto& told = make<kit::Label>("", style, "description");
-  told.x = 353, told.y = 292;
+  told.moveTo(353, 292);
   constexpr double ROW = 25;
   struct Column {
     const char* title;

@@ -77,7 +77,8 @@ class Card : public kit::Panel {
     double left = 13;
     for (std::size_t i = 0; i < std::size(ways); left += widths[i++] + 1) {
       auto& button = make<kit::Button>(widths[i], 32, captions[i], ways[i].tone);
-      button.name = ways[i].name, button.x = left, button.y = 123;
+      button.name = ways[i].name;
+      button.moveTo(left, 123);
       button.textSize = 12;
       button.onPress = ways[i].use;
     }
@@ -123,7 +124,7 @@ void PartyPage::script() {
   if (!draggable) return;
   // Keeps the card's own button under the pointer, so that the next press puts the card down.
   const stage::Point at = fromCanvas(stage::pointer());
-  draggable->x = at.x - 169, draggable->y = at.y - 138;
+  draggable->moveTo(at.x - 169, at.y - 138);
 }
 
 void PartyPage::cardMove(int position) {

@@ -29,7 +29,8 @@ void drawPiece(Canvas& canvas, const Equip& piece, const stage::Box& box, bool n
                high = 25 * std::ceil(double(changed.size()) / double(columns)) + (shares ? 37 : 0),
                top = box.y + box.height - high;
   auto words = kit::body(13);
-  words.width = box.width - 4, words.shrinkTo = box.height - high - 4;
+  words.width = box.width - 4;
+  words.shrinkTo = box.height - high - 4;
   kit::write(canvas, box.x + 2, box.y, piece.description(language()), words);
   for (std::size_t i = 0; i < changed.size(); ++i) {
     const Stats::Id id = changed[i];

@@ -59,7 +59,9 @@ class SaveSlot : public Clip {
     } else {
       canvas.fill(picture, stage::rgb(0x1c1a38, 0.35), 5);
       auto zzz = kit::heading(26);
-      zzz.align = stage::TextStyle::centre, zzz.colour = kit::dim, zzz.outlineWidth = 0;
+      zzz.align = stage::TextStyle::centre;
+      zzz.colour = kit::dim;
+      zzz.outlineWidth = 0;
       if (!filled) kit::writeIn(canvas, picture, "z z z", zzz);
     }
     auto name = kit::body(15);
@@ -91,7 +93,7 @@ void SaveMenu::init() {
     const Json record = SaveData::savedGame(SaveData::nameOf(slot));
     bool filled = record["party"].size() > 0;
     auto& there = make<SaveSlot>(slot, record);
-    there.x = pitchX * ((slot - 1) % 4) + 4, there.y = pitchY * ((slot - 1) / 4) + 4;
+    there.moveTo(pitchX * ((slot - 1) % 4) + 4, pitchY * ((slot - 1) / 4) + 4);
     there.hand = load_ ? filled : slot != SaveData::autosave;
     there.onPress = [this, slot, can = there.hand] {
       can ? selectFile(slot) : splash->refuse(text(load_ ? "save.empty" : "save.itself"));
@@ -99,7 +101,7 @@ void SaveMenu::init() {
     if (!filled || slot == SaveData::autosave) continue;
     auto& remove = there.make<kit::Button>(84, 26, text("save.delete"), "red");
     remove.name = "d";
-    remove.x = (wide - 84) / 2, remove.y = 129;
+    remove.moveTo((wide - 84) / 2, 129);
     remove.textSize = 12;
     remove.onPress = [] {};  // keeps the press from the slot below
     remove.onUse = [this, slot] { selectDelete(slot); };
@@ -125,7 +127,7 @@ void SaveMenu::saveFile(int slot) {
     busy = true;
     removeChildren();
     auto& dots = make<kit::Dots>();
-    dots.x = width / 2, dots.y = height / 2;
+    dots.moveTo(width / 2, height / 2);
   }
   SaveData::saveGame(SaveData::nameOf(slot), [menu = stage::Link<SaveMenu>(this), slot](bool saved) {
     busy = false;
@@ -135,7 +137,7 @@ void SaveMenu::saveFile(int slot) {
       Question::tell(*menu->parent(), text("save.failed"));
       return;
     }
-    menu->splash->x = pitchX * ((slot - 1) % 4) + wide / 2, menu->splash->y = pitchY * ((slot - 1) / 4) + 60;
+    menu->splash->moveTo(pitchX * ((slot - 1) % 4) + wide / 2, pitchY * ((slot - 1) / 4) + 60);
     menu->splash->go("saved");
   });
 }

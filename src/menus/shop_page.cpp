@@ -172,7 +172,8 @@ void ShopPage::sellItem() {
 // ---------------------------------------------------------------- what is shown
 
 void ShopPage::list(bool buy) {
-  open = true, buying = buy;
+  open = true;
+  buying = buy;
   cancel();
 }
 
@@ -244,7 +245,7 @@ void ShopPage::displayItems() {
   auto& shelf = content->make<stage::Clip>("shelf");
   shelf.scaleX = shelf.scaleY = grid.size;
   const double pitch = 50 + grid.gap;
-  shelf.x = RIGHT.x + (RIGHT.width - (pitch * grid.columns - grid.gap) * grid.size) / 2, shelf.y = 50;
+  shelf.moveTo(RIGHT.x + (RIGHT.width - (pitch * grid.columns - grid.gap) * grid.size) / 2, 50);
   std::vector<Icon*> icons;
   bool any = false;
   for (auto& thing : items) {
@@ -313,7 +314,10 @@ void ShopPage::showChoice() {
     if (piece) {
       double right = 236;
       for (int number = 4; number >= 1; --number)
-        if (fits((*piece)->type, number)) drawHead(canvas, number, right, 84, 26), right -= 28;
+        if (fits((*piece)->type, number)) {
+          drawHead(canvas, number, right, 84, 26);
+          right -= 28;
+        }
     }
     if (piece) drawPiece(canvas, **piece, {22, 114, 240, 183}, false);
     else kit::writeIn(canvas, {24, 116, 236, 66}, descriptionOf(choice), kit::body(13));
@@ -336,8 +340,10 @@ void ShopPage::showChoice() {
     auto add = [&](const char* name, const Box& box, const std::string& caption, long long change) {
       button(name, box, caption, "blue", [this, change] { addQuantity(change); }).textSize = 15;
     };
-    add("sub10", {22, 202, 36, 36}, "-10", -10), add("sub1", {61, 202, 36, 36}, "-1", -1);
-    add("add1", {187, 202, 36, 36}, "+1", 1), add("add10", {226, 202, 36, 36}, "+10", 10);
+    add("sub10", {22, 202, 36, 36}, "-10", -10);
+    add("sub1", {61, 202, 36, 36}, "-1", -1);
+    add("add1", {187, 202, 36, 36}, "+1", 1);
+    add("add10", {226, 202, 36, 36}, "+10", 10);
     if (!buying) button("max", {100, 250, 84, 32}, text("word.all"), "blue", [this] { quantity = most(); });
   }
   if (buying) button("buyItem", {22, LINE - 3, 136, 38}, text("shop.buy"), "gold", [this] { buyItem(); }).textSize = 17;

@@ -101,7 +101,7 @@ void SkillsPage::showSkills(int page) {
   auto& grid = content->make<Clip>("skills");
   const double size = shown > 35 ? 0.84 : 1;  // six rows are a little smaller
   const double gap = shown > 28 ? 1 : 6;
-  grid.x = 270 + (422 - (344 + 7 * gap) * size) / 2, grid.y = shown > 28 ? 73 : 80;
+  grid.moveTo(270 + (422 - (344 + 7 * gap) * size) / 2, shown > 28 ? 73 : 80);
   grid.scaleX = grid.scaleY = size;
   for (Spell* skill : all) {
     if (!skill || !skill->owned) continue;
@@ -154,7 +154,7 @@ void SkillsPage::showSkills(int page) {
   if (selectedSkill) selectSkill(*selectedSkill);
   if (Options::showTips && MapMenu::tipStartFlag[7] && !MapMenu::tipCompleteFlag[7]) {
     auto& tip = content->make<kit::Tip>("", text("tip.7"), 210);
-    tip.x = 502, tip.y = 40;
+    tip.moveTo(502, 40);
   }
 }
 
@@ -195,9 +195,15 @@ void SkillsPage::selectSkill(Spell& skill) {
   // ---- what it can do
   const std::string name = skill.name[std::size_t(language())];
   std::string title = name, caption;
-  if (best) caption = text("skills.best");
-  else if (!skill.level) title += " - " + text("menu.newSkill"), caption = text("menu.baseStats");
-  else title += " - " + text("word.level") + "\u00a0" + std::to_string(skill.level), caption = text("skills.next");
+  if (best) {
+    caption = text("skills.best");
+  } else if (!skill.level) {
+    title += " - " + text("menu.newSkill");
+    caption = text("menu.baseStats");
+  } else {
+    title += " - " + text("word.level") + "\u00a0" + std::to_string(skill.level);
+    caption = text("skills.next");
+  }
   const int level = best ? skill.level : skill.level + 1;
   const SpellStats next = skill.getStats(100, level), now = skill.getStats(100, std::max(1, skill.level));
   std::string power = std::to_string(whole(next.damage));
@@ -256,7 +262,7 @@ void SkillsPage::selectSkill(Spell& skill) {
     place.make<Drawn>([=](Canvas& canvas) { kit::writeIn(canvas, {24, 241, 226, 17}, caption, kit::caption(12)); });
   }
   auto& row = place.make<Clip>("needs");
-  row.x = 22, row.y = 260;
+  row.moveTo(22, 260);
   row.scaleX = row.scaleY = 0.8;
   std::vector<Icon*> icons;
   Icon::text = " ";
@@ -269,7 +275,8 @@ void SkillsPage::selectSkill(Spell& skill) {
   // ---- what can be done
   auto add = [&](const char* name, double x, double width, const std::string& caption, const char* tone, auto use) {
     auto& button = place.make<kit::Button>(width, 34, caption, tone);
-    button.name = name, button.x = x, button.y = LINE;
+    button.name = name;
+    button.moveTo(x, LINE);
     button.onPress = use;
     return &button;
   };

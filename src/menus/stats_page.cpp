@@ -27,7 +27,7 @@ class StatsPage : public HeroPage {
     for (Stats::Id id : Stats::STATS) {
       auto& row = content->make<Symbol>(value(id), stage::Box{0, 0, 232, 28});
       row.name = std::string(value(id)) + "f";
-      row.x = 300, row.y = top;
+      row.moveTo(300, top);
       const std::string name = Stats::getString(id), formula = this->formula(id);
       row.make<Drawn>([=](stage::Canvas& canvas) {
         kit::draw(canvas, "well", {0, 0, 232, 28});
@@ -40,7 +40,7 @@ class StatsPage : public HeroPage {
       top += 32;
     }
     auto& figure = content->make<HeroFigure>(dressedHero(hero().playerNo), 0.8);
-    figure.x = 600, figure.y = 240;
+    figure.moveTo(600, 240);
   }
   std::string formula(Stats::Id id) const {
     const double own = std::floor(hero().base[id] * hero().bonus[id] / 10 + 1e-6) / 10;  // one decimal, cut

@@ -22,7 +22,8 @@ class SettingsPage : public MenuPage {
     back->caption = text("word.back");
     panel(WHOLE, text(title));
     auto& all = content->make<Page>(std::move(changed));
-    all.x = 20, all.y = 25;
+    all.x = 20;
+    all.y = 25;
     button(other, {37, LINE, 254, 34}, text("option." + std::string(other)), "gold", [this, next] {
       (this->*next)();
     }).textSize = 15;
@@ -42,8 +43,9 @@ class SavePage : public MenuPage {
   explicit SavePage(MapMenu& menu) : MenuPage(menu) {
     panel({9, 15, 683, 380}, text("save.title"));
     auto& slots = content->make<SaveMenu>();
-    slots.x = 30, slots.y = 24;
-    back->y = 360, back->hitBox.height = 29;
+    slots.moveTo(30, 24);
+    back->y = 360;
+    back->hitBox.height = 29;
     button("backup", {376, 360, 150, 29}, text("save.backup"), "teal", [this] { SaveMenu::exportFile(*this); });
   }
 };

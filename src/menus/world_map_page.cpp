@@ -62,7 +62,7 @@ class MapTile : public stage::Clip {
  public:
   enum Looks { UNKNOWN = 1, VISITED, HERE };
   MapTile(int column, int row, Looks look) : Clip("tile" + std::to_string(column) + "_" + std::to_string(row)) {
-    x = 20 + WIDTH * column, y = 42 + HEIGHT * row;
+    moveTo(20 + WIDTH * column, 42 + HEIGHT * row);
     hitBox = {0, 0, WIDTH, HEIGHT};
     frames = HERE;
     go(look, false);

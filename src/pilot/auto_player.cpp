@@ -29,7 +29,10 @@ double damage(const Player& hero, const SpellStats& hit, const Foe& foe, bool su
   if (hit.type == Stats::MAGIC_ATTACK) power /= foe.getStat(Stats::MAGIC_DEFENCE);
   Element::Id element = hit.element;
   double share = hit.elementDegree / 100.0;
-  if (element == Element::WEAPON) element = hero.weapon->element, share *= hero.weapon->elementDegree / 100.0;
+  if (element == Element::WEAPON) {
+    element = hero.weapon->element;
+    share *= hero.weapon->elementDegree / 100.0;
+  }
   if (element < Element::COUNT) power *= share * foe.elementalResistance[element] + 1 - share;
   return power * std::min(1.0, hit.accuracy * hero.getStat(Stats::ACCURACY) / foe.getStat(Stats::EVADE) / 100);
 }
@@ -74,7 +77,10 @@ Strike aimed(const Player& hero, const std::string& menu, Spell& spell) {
       if (!foe || foe->dead) continue;
       double one = worth(damage(hero, hit, *foe, summon), *foe);
       if (spell.target == Target::CENTER_ENEMY) one += (all - one) / 3;
-      if (!best.target || one > best.worth) best.worth = one, best.target = foe;
+      if (!best.target || one > best.worth) {
+        best.worth = one;
+        best.target = foe;
+      }
     }
   }
   return best;
@@ -156,11 +162,15 @@ bool raise(Player& hero) {
   if (fallen == Battle::players.end()) return false;
   for (Spell* spell : hero.skillsSub)
     if (spell && spell->key == "revive" && spell->level > 0 && spell->getStats().MP <= hero.realMP &&
-        !hero.has(Status::SYPHON))
-      return command("skill", spell, *fallen), true;
+        !hero.has(Status::SYPHON)) {
+      command("skill", spell, *fallen);
+      return true;
+    }
   for (Item* drink : Items::FOOD_LIST)
-    if (drink && drink->quantity > 0 && drink->target == Target::DEAD_ALLY)
-      return command("item", drink, *fallen), true;
+    if (drink && drink->quantity > 0 && drink->target == Target::DEAD_ALLY) {
+      command("item", drink, *fallen);
+      return true;
+    }
   return false;
 }
 
@@ -175,7 +185,8 @@ bool heal(Player& hero) {
   if (worst >= 40 && hurt.size() < 2) return false;
   const Remedy remedy = bestRemedy(hero, hurt);
   if (!remedy.menu) return false;
-  return command(remedy.menu, remedy.what, remedy.target), true;
+  command(remedy.menu, remedy.what, remedy.target);
+  return true;
 }
 
 // In a long fight, strengthens the party first.
@@ -190,7 +201,8 @@ bool strengthen(Player& hero) {
       auto weak = std::find_if(Battle::players.begin(), Battle::players.end(),
                                [&](const Player* one) { return !one->dead && one->buffs[spell->buffEffect] <= 105; });
       if (weak == Battle::players.end()) continue;
-      return command("skill", spell, spell->target == Target::ALL_ALLY ? nullptr : *weak), true;
+      command("skill", spell, spell->target == Target::ALL_ALLY ? nullptr : *weak);
+      return true;
     }
   return false;
 }
@@ -302,7 +314,10 @@ Equip* betterPiece(const Player& hero, int slot, const std::function<bool(const 
   double most = worn ? worth(hero, *worn) : -1;
   Equip* best = nullptr;
   for (Equip* piece : wardrobe(hero, slot))
-    if (piece && there(*piece) && worth(hero, *piece) > most) most = worth(hero, *piece), best = piece;
+    if (piece && there(*piece) && worth(hero, *piece) > most) {
+      most = worth(hero, *piece);
+      best = piece;
+    }
   return best;
 }
 
@@ -314,7 +329,10 @@ Wish nextSkill(Player& hero) {
     if (!spell || !spell->owned || spell->level >= spell->levels() || spell->AP[spell->level] > hero.AP) return;
     if (costsHisLife(*spell)) return;
     if (Spells::inUse(hero, *spell) || !Spells::canLearnSkill(hero, *spell, shared)) return;
-    if (double gain = worth(hero, *spell); gain > most) most = gain, best = {spell, shared};
+    if (double gain = worth(hero, *spell); gain > most) {
+      most = gain;
+      best = {spell, shared};
+    }
   };
   for (Spell* spell : hero.skillsMain) consider(spell, false);
   for (int i = 0; i < 3; ++i) consider(hero.skillsLimit[i], false);

@@ -69,8 +69,12 @@ std::vector<Push> solveBlocks(const Maps::Tiles& grid, Cell from,
         Cell to = block + way;
         while (now.blocks.ice[i] && free(to + way)) to = to + way;
         State next{now.blocks, {}, int(at), {stand, block, *side}};
-        next.blocks.solid.reset(i), next.blocks.solid.set(std::size_t(to.index()));
-        if (now.blocks.ice[i]) next.blocks.ice.reset(i), next.blocks.ice.set(std::size_t(to.index()));
+        next.blocks.solid.reset(i);
+        next.blocks.solid.set(std::size_t(to.index()));
+        if (now.blocks.ice[i]) {
+          next.blocks.ice.reset(i);
+          next.blocks.ice.set(std::size_t(to.index()));
+        }
         Maps::Tiles then = ground;
         for (std::size_t b = 0; b < then.size(); ++b)
           if (next.blocks.solid[b]) then[b] = next.blocks.ice[b] ? ICE_BLOCK : PUSH_BLOCK;

@@ -80,7 +80,9 @@ std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, 
       const Cell way = stepTo(side), stand{lever.cell.x - way.x, lever.cell.y - way.y};
       const bool on = next.on >> i / 4 & 1;
       if (!stand.inside() || !next.reached[std::size_t(stand.index())] || (lever.item && !on && !next.spare)) continue;
-      next.on ^= 1u << i / 4, next.before = int(at), next.push = {stand, lever.cell, side};
+      next.on ^= 1u << i / 4;
+      next.before = int(at);
+      next.push = {stand, lever.cell, side};
       if (lever.item) next.spare += on ? 1 : -1;
       const bool dropped = look(next, stand);
       if (!known.emplace(next.on, next.reached.to_string()).second) continue;

@@ -12,7 +12,10 @@ namespace pilot {
 class PassingProfile {
  public:
   PassingProfile() {
-    if (!mkdtemp(folder)) std::perror(folder), std::exit(1);
+    if (!mkdtemp(folder)) {
+      std::perror(folder);
+      std::exit(1);
+    }
     stage::storeFolder(folder);
   }
   ~PassingProfile() {

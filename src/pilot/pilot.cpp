@@ -262,7 +262,10 @@ MainMenu& title() {
 // Agrees to what is asked before the game, and waits until it can be seen.
 bool agree(Pilot& pilot) {
   for (int waited = 0; waited < 30 * 20; ++waited, tick()) {
-    if (state("Overlay.panel") == "blank_panel") return tick(2), true;
+    if (state("Overlay.panel") == "blank_panel") {
+      tick(2);
+      return true;
+    }
     if (stage::root().find("overlay.window_button2") && !press(pilot, "overlay.window_button2", 1)) return false;
   }
   return pilot.fail("the services don't let the game begin");
@@ -291,8 +294,10 @@ Point seenOf(const Maps& field, Cell cell) {
   double least = 1e9;
   for (double x = 2.5; x < 700; x += 5)
     for (double y = 2.5; y < 400; y += 5)
-      if (const double far = std::hypot(x - middle.x, y - middle.y); far < least && field.meant({x, y}) == cell)
-        best = {x, y}, least = far;
+      if (const double far = std::hypot(x - middle.x, y - middle.y); far < least && field.meant({x, y}) == cell) {
+        best = {x, y};
+        least = far;
+      }
   return best;
 }
 
@@ -354,17 +359,29 @@ const std::map<std::string, Command> commands{
        stage::looks.seed(std::uint64_t(line.number(1, 1)) + 1);
        return true;
      }},
-    {"wait", [](Pilot&, const Line& line) { return tick(line.number(1, 1)), true; }},
+    {"wait",
+     [](Pilot&, const Line& line) {
+       tick(line.number(1, 1));
+       return true;
+     }},
     {"press", [](Pilot& pilot, const Line& line) { return press(pilot, line.word(1), 1); }},
     {"hold", [](Pilot& pilot, const Line& line) { return press(pilot, line.word(1), line.number(2, 15)); }},
     {"double", [](Pilot& pilot, const Line& line) { return pressTwice(pilot, line.word(1)); }},
     {"right", [](Pilot& pilot, const Line& line) { return pressRight(pilot, line.word(1)); }},
     {"move", [](Pilot& pilot, const Line& line) { return move(pilot, line.word(1)); }},
     {"drag", [](Pilot& pilot, const Line& line) { return drag(pilot, line.word(1), line.word(2)); }},
-    {"key", [](Pilot&, const Line& line) { return hitKey(line.word(1), line.number(2, 1)), true; }},
+    {"key",
+     [](Pilot&, const Line& line) {
+       hitKey(line.word(1), line.number(2, 1));
+       return true;
+     }},
     {"type",
      [](Pilot&, const Line& line) {
-       if (!stage::writingAt().empty()) return stage::input({Input::letters, {}, line.rest}), tick(), true;
+       if (!stage::writingAt().empty()) {
+         stage::input({Input::letters, {}, line.rest});
+         tick();
+         return true;
+       }
        for (char letter : line.rest) hitKey(letter == ' ' ? "space" : std::string(1, letter), 1);
        return true;
      }},
@@ -380,15 +397,43 @@ const std::map<std::string, Command> commands{
      [](Pilot& pilot, const Line& line) {
        return setParty(pilot, {line.words.begin() + 1, line.words.end()});
      }},
-    {"auto", [](Pilot&, const Line& line) { return autoOn = line.word(1) != "off", true; }},
-    {"read", [](Pilot&, const Line&) { return read(), true; }},
-    {"open", [](Pilot&, const Line&) { return stage::clear(), Main::play(), tick(1), true; }},
-    {"start", [](Pilot& pilot, const Line&) { return stage::clear(), Main::play(), agree(pilot); }},
+    {"auto",
+     [](Pilot&, const Line& line) {
+       autoOn = line.word(1) != "off";
+       return true;
+     }},
+    {"read",
+     [](Pilot&, const Line&) {
+       read();
+       return true;
+     }},
+    {"open",
+     [](Pilot&, const Line&) {
+       stage::clear();
+       Main::play();
+       tick(1);
+       return true;
+     }},
+    {"start",
+     [](Pilot& pilot, const Line&) {
+       stage::clear();
+       Main::play();
+       return agree(pilot);
+     }},
     {"newgame", [](Pilot& pilot, const Line&) { return begin(pilot, 0); }},
     {"save", [](Pilot& pilot, const Line& line) { return save(pilot, line.number(1, 1)); }},
     {"load", [](Pilot& pilot, const Line& line) { return begin(pilot, line.number(1, 1)); }},
-    {"page", [](Pilot&, const Line& line) { return title().fadeTo(line.word(1)), tick(14), true; }},
-    {"language", [](Pilot&, const Line& line) { return setLanguage(line.number(1, 0)), true; }},
+    {"page",
+     [](Pilot&, const Line& line) {
+       title().fadeTo(line.word(1));
+       tick(14);
+       return true;
+     }},
+    {"language",
+     [](Pilot&, const Line& line) {
+       setLanguage(line.number(1, 0));
+       return true;
+     }},
     {"debug", [](Pilot& pilot, const Line& line) { return debug(pilot, line.word(1)); }},
     {"map",
      [](Pilot& pilot, const Line& line) {

@@ -27,7 +27,10 @@ class Pilot {
   bool run(const std::string& script);
   bool run(std::istream& script);
   std::string error;
-  bool fail(const std::string& why) { return error = why, false; }
+  bool fail(const std::string& why) {
+    error = why;
+    return false;
+  }
 };
 
 // Runs ticks. If autoOn is set, the automatic player acts in each of them.

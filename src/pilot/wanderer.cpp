@@ -277,7 +277,10 @@ bool Wanderer::goOn() {
     if (!goal.screen) continue;
     const std::string what = std::to_string(goal.screen) + ' ' + goal.what;
     news("wants", what);
-    if (++tried[what] == 60) puzzled.push_back("nothing came of " + what), hopeless.insert(what);
+    if (++tried[what] == 60) {
+      puzzled.push_back("nothing came of " + what);
+      hopeless.insert(what);
+    }
     walk(way, goal, daring);
     return true;
   }
@@ -353,7 +356,10 @@ void Wanderer::goTo(const std::vector<int>& way, std::size_t last) {
     const Cell to = cellOf(way[last]);
     const bool border = !to.x || !to.y || to.x == COLUMNS - 1 || to.y == ROWS - 1;
     // A press on the border would lead out of the screen.
-    if (last && !border) pilot.run("walk " + std::to_string(to.x) + ' ' + std::to_string(to.y)), settle();
+    if (last && !border) {
+      pilot.run("walk " + std::to_string(to.x) + ' ' + std::to_string(to.y));
+      settle();
+    }
     return;
   }
   for (std::size_t i = 1; i <= last; ++i) {
@@ -368,7 +374,8 @@ void Wanderer::goTo(Cell to) {
   const Maps::Tiles grid = Game::maps->grid;
   std::map<int, int> from;
   std::queue<int> todo;
-  todo.push(Game::maps->player->cell.index()), from[todo.front()] = -1;
+  todo.push(Game::maps->player->cell.index());
+  from[todo.front()] = -1;
   while (!todo.empty() && !from.count(to.index())) {
     const int at = todo.front();
     todo.pop();
@@ -391,7 +398,8 @@ void Wanderer::crossMaze() {
     const Cells reached = within(Game::maps->grid, Game::maps->player->cell);
     for (int i = 0; i < CELLS; ++i)
       if (reached[std::size_t(i)] && !(Cell::at(i) + stepTo(*side)).inside()) {
-        goTo(Cell::at(i)), leave(Cell::at(i), *side);
+        goTo(Cell::at(i));
+        leave(Cell::at(i), *side);
         break;
       }
   }
@@ -406,8 +414,13 @@ void Wanderer::leave(Cell cell, const std::string& side) {
 
 void Wanderer::use(Cell cell, const std::string& side) {
   if (!Game::maps) return;
-  if (Options::keyboard) key(side, 2), settle(), key("space", 2);
-  else pilot.run("walk " + std::to_string(cell.x) + ' ' + std::to_string(cell.y));
+  if (Options::keyboard) {
+    key(side, 2);
+    settle();
+    key("space", 2);
+  } else {
+    pilot.run("walk " + std::to_string(cell.x) + ' ' + std::to_string(cell.y));
+  }
   settle();
 }
 
@@ -532,7 +545,9 @@ std::string Wanderer::notes() const {
 }
 
 void Wanderer::remember(const std::string& notes) {
-  seen.clear(), done.clear(), moneyAfter.clear();
+  seen.clear();
+  done.clear();
+  moneyAfter.clear();
   std::istringstream lines(notes);
   for (std::string line; std::getline(lines, line);) {
     std::istringstream in(line);
@@ -560,18 +575,31 @@ void Wanderer::settle() {
   for (int calm = 0, most = 30 * 3600; calm < 3 && most; --most) {
     if (Game::mode == Game::BATTLE) {
       const BattleMenu* menu = Battle::menu.get();
-      if (!fighting && menu && menu->turnStarted) fighting = true, ++fights, news("fights");
+      if (!fighting && menu && menu->turnStarted) {
+        fighting = true;
+        ++fights;
+        news("fights");
+      }
       if (hasWon()) news("wins");
       calm = 0;
       tick();
       continue;
     }
-    if (std::exchange(fighting, false) && !Game::win) ++lost, ++beatenBy[{Game::mapNo, Game::battleNo}], hungry = true;
+    if (std::exchange(fighting, false) && !Game::win) {
+      ++lost;
+      ++beatenBy[{Game::mapNo, Game::battleNo}];
+      hungry = true;
+    }
     if (Game::mode == Game::MAIN_MENU) return;
     Maps* field = Game::maps.get();
     const bool free = field && field->player && !field->busy && !field->player->busy && field->player->cell.inside();
-    if (field && field->menu.isTalking()) read(), calm = 0;
-    else calm = free ? calm + 1 : 0, tick();
+    if (field && field->menu.isTalking()) {
+      read();
+      calm = 0;
+    } else {
+      calm = free ? calm + 1 : 0;
+      tick();
+    }
   }
   if (Maps* field = Game::maps.get(); field && field->menu.showsTreasure()) {
     tick(10);

@@ -144,10 +144,13 @@ std::map<int, Cell> presentBlocks() {
 void field(Pass& pass, Json& record) {
   pass.key(record, "mapData", [&](Json& value) {
     Cell screen{1, 6}, hero{Constants::PLAYER_X, Constants::PLAYER_Y};
-    if (const Maps* maps = Game::maps.get(); maps && maps->player)
-      screen = {maps->mapX, maps->mapY}, hero = maps->player->cell;
-    else if (Game::tempSave.size() == 4)
-      screen = {Game::tempSave[0], Game::tempSave[1]}, hero = {Game::tempSave[2], Game::tempSave[3]};
+    if (const Maps* maps = Game::maps.get(); maps && maps->player) {
+      screen = {maps->mapX, maps->mapY};
+      hero = maps->player->cell;
+    } else if (Game::tempSave.size() == 4) {
+      screen = {Game::tempSave[0], Game::tempSave[1]};
+      hero = {Game::tempSave[2], Game::tempSave[3]};
+    }
     // A hero who is walking off the screen stands outside its grid.
     hero = {std::clamp(hero.x, 0, COLUMNS - 1), std::clamp(hero.y, 0, ROWS - 1)};
     pass.list(value, 19, [&](std::size_t i, Json& entry) {

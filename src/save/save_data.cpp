@@ -52,7 +52,8 @@ void completeGame() {
   Events::init();
   Events::happen("CATGOD_DEFEATED");
   Global::battleState = 0;
-  Game::skipAutosave = false, playTimeAtLoad = -120;  // the ending must be saved at once
+  Game::skipAutosave = false;
+  playTimeAtLoad = -120;  // the ending must be saved at once
 }
 
 // ---------------------------------------------------------------- slots

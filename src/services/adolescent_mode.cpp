@@ -218,14 +218,20 @@ void VerifyQelmAdolescentModel::openResetHelp(std::function<void()> back) {
 // ---------------------------------------------------------------- minutes
 
 void VerifyQelmAdolescentModel::startCounting() {
-  if (isNight()) return VerifyPanels::appDebug("宵禁时间"), openCurfew();
+  if (isNight()) {
+    VerifyPanels::appDebug("宵禁时间");
+    return openCurfew();
+  }
   const std::string today = DateUtils::getToday();
   minutes = PlayerPrefs::getString(DAY) == today ? std::clamp(PlayerPrefs::getInt(TIME, perDay), 0, perDay) : perDay;
   PlayerPrefs::setString(DAY, today);
   PlayerPrefs::setInt(TIME, minutes);
   PlayerPrefs::save();
   VerifyPanels::appDebug("剩余游戏时间:" + std::to_string(minutes) + "分钟");
-  if (minutes <= 0) return VerifyPanels::appDebug("时间耗尽"), openTimeOver(withHours("adolescent.overText"));
+  if (minutes <= 0) {
+    VerifyPanels::appDebug("时间耗尽");
+    return openTimeOver(withHours("adolescent.overText"));
+  }
   VerifyPanels::appDebug("开始游戏");
   stopCounting();
   VerifyPanels::ShowAntiAddictionButton = true;

@@ -131,7 +131,9 @@ void VerifyGov::deleteServiceData(const std::string& local) {
 
 void VerifyGov::startDownloadFiles() {
   if (!VerifySaveFileManager::isOpen()) return startUpdate();
-  downloading = true, downloadError = false, unseen = 0;
+  downloading = true;
+  downloadError = false;
+  unseen = 0;
   if (std::exchange(owner, panels.getUserId()) != panels.getUserId()) SaveData::saveDataList = {};
   // Another player may have quit without logging out: their medals go. Those of this player stay, since they may not
   // have been uploaded yet.

@@ -24,8 +24,8 @@ void show(Clip* clip, bool visible) {
   if (clip) clip->visible = clip->touchable = visible;
 }
 
-void moveTo(Clip* clip, double x, double y) {
-  if (clip) clip->x = x, clip->y = y;
+void setPlace(Clip* clip, double x, double y) {
+  if (clip) clip->moveTo(x, y);
 }
 
 void wire(Clip* button, void (*move)(bool down)) {
@@ -40,8 +40,8 @@ void wire(Clip* button, void (*move)(bool down)) {
 
 void VerifyController::showJoystick(bool visible) { show(find("joystick"), visible); }
 void VerifyController::showInteract(bool visible) { show(find("button_interact"), visible); }
-void VerifyController::setJoystickPosition(double x, double y) { moveTo(find("joystick"), x, y); }
-void VerifyController::setInteractPosition(double x, double y) { moveTo(find("button_interact"), x, y); }
+void VerifyController::setJoystickPosition(double x, double y) { setPlace(find("joystick"), x, y); }
+void VerifyController::setInteractPosition(double x, double y) { setPlace(find("button_interact"), x, y); }
 
 void VerifyController::setInteractText(const std::string& text) {
   if (auto* label = dynamic_cast<kit::Label*>(find("button_interact.text_name"))) label->text = text;
@@ -75,7 +75,10 @@ void onJoystickDefaultFunc() {
 // ---------------------------------------------------------------- clips that press them
 
 void initController(Clip* left, Clip* right, Clip* up, Clip* down, Clip* interact) {
-  wire(left, moveLeft), wire(right, moveRight), wire(up, moveUp), wire(down, moveDown);
+  wire(left, moveLeft);
+  wire(right, moveRight);
+  wire(up, moveUp);
+  wire(down, moveDown);
   if (interact) interact->onClick = confirmInteract;
 }
 
@@ -92,8 +95,8 @@ void initJoystick(Clip* left, Clip* right, Clip* up, Clip* down, Clip* interact,
     const stage::Point grab{pointer().x - joystick->x, pointer().y - joystick->y};
     dragging = stage::listen(stage::Input::move, [=](const stage::Input&) {
       if (!joystick) return;
-      joystick->x = std::clamp(pointer().x - grab.x, room.x, room.x + room.width);
-      joystick->y = std::clamp(pointer().y - grab.y, room.y, room.y + room.height);
+      joystick->moveTo(std::clamp(pointer().x - grab.x, room.x, room.x + room.width),
+                       std::clamp(pointer().y - grab.y, room.y, room.y + room.height));
     });
   };
   dragArea->onRelease = dragArea->onLeave = drop;

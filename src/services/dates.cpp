@@ -16,7 +16,9 @@ std::tm parts(Date date) { return stage::localTime(std::time_t(std::floor(double
 Date moved(Date date, int years, int months, std::optional<int> day = {}) {
   std::tm there = parts(date);
   const Date rest = date - Date(std::floor(double(date) / SECOND)) * SECOND;
-  there.tm_year += years, there.tm_mon += months, there.tm_isdst = -1;
+  there.tm_year += years;
+  there.tm_mon += months;
+  there.tm_isdst = -1;
   if (day) there.tm_mday = *day;
   return Date(std::mktime(&there)) * SECOND + rest;
 }

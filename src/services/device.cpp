@@ -20,8 +20,15 @@ JavaContext::Functions JavaContext::thisComputer() {
           {"CheckApkVersion",
            [](auto& asked) { return Json(asked.at(0).text() == Settings::value("game.package") ? 10000 : -1); }},
           {"CheckNetwork", [](auto&) { return Json(true); }},
-          {"ShowToastMessage", [](auto& asked) { return notice(asked.at(0).text()), Json(); }},
-          {"QuitAPP", [](auto&) { return Options::exitGame(), Json(); }}};
+          {"ShowToastMessage",
+           [](auto& asked) {
+             notice(asked.at(0).text());
+             return Json();
+           }},
+          {"QuitAPP", [](auto&) {
+             Options::exitGame();
+             return Json();
+           }}};
 }
 
 JavaContext::JavaContext(std::function<Functions()> device)

@@ -123,10 +123,11 @@ bool VerifyTool::onKeyDown(const stage::Input& input) {
   return again;
 }
 
-void VerifyTool::setVerifyPanelScale(double x, double y) { verifyPanels.scaleX = x, verifyPanels.scaleY = y; }
-void VerifyTool::setVerifyPanelPosition(int x, int y) {
-  verifyPanels.x = x - stage::areaX, verifyPanels.y = y - stage::areaY;
+void VerifyTool::setVerifyPanelScale(double x, double y) {
+  verifyPanels.scaleX = x;
+  verifyPanels.scaleY = y;
 }
+void VerifyTool::setVerifyPanelPosition(int x, int y) { verifyPanels.moveTo(x - stage::areaX, y - stage::areaY); }
 void VerifyTool::setVerifyPanelPositionY(double y) { verifyPanels.y = y - stage::areaY; }
 void VerifyTool::setVerifyPanelSize(bool large) {
   setVerifyPanelScale(large ? 1.6 : 1, large ? 1.6 : 1);

@@ -28,9 +28,13 @@ char character(std::string_view& text) {
                                                                 {"&quot;", '"'}, {"&apos;", '\''}, {"&#39;", '\''},
                                                                 {"&nbsp;", ' '}};
   for (auto& [name, letter] : known)
-    if (text.starts_with(name)) return text.remove_prefix(name.size()), letter;
+    if (text.starts_with(name)) {
+      text.remove_prefix(name.size());
+      return letter;
+    }
   const char letter = text[0];
-  return text.remove_prefix(1), letter;
+  text.remove_prefix(1);
+  return letter;
 }
 
 }  // namespace
@@ -47,9 +51,11 @@ void MarkedText::read(std::string_view marked) {
   auto close = [&](const std::string& name) {
     if (name == "/font" && !open.empty()) {
       open.back().to = text.size();
-      colours.push_back(open.back()), open.pop_back();
+      colours.push_back(open.back());
+      open.pop_back();
     } else if (name == "/u" && line != text.npos) {
-      underlined.emplace_back(line, text.size()), line = text.npos;
+      underlined.emplace_back(line, text.size());
+      line = text.npos;
     } else if (name == "/a" && !links.empty() && !links.back().to) {
       links.back().to = text.size();
     }

@@ -41,7 +41,8 @@ void NetChecker::monitorNetwork() {
 void NetChecker::stopMonitor() {
   stage::stopTimer(timer);
   stage::cancelHttp(probe);
-  timer = 0, probe = 0;
+  timer = 0;
+  probe = 0;
 }
 
 bool NetChecker::networkAvailable() { return available; }

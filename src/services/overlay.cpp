@@ -109,7 +109,8 @@ void VerifyPanels::startTimer(double seconds, Action action) {
 
 void VerifyPanels::stopTimer() {
   stage::stopTimer(countdown);
-  countdown = 0, onCountdown = {};
+  countdown = 0;
+  onCountdown = {};
 }
 
 // ---------------------------------------------------------------- the game

@@ -115,7 +115,10 @@ class VerifyPanels : public stage::Clip {
   void showRealNameRegistrationTip(Action action);
   void toggleAgeTipWindow();
   // After a registration: name and identity number aren't kept.
-  void forgetPerson() { person.clear(), identity.clear(); }
+  void forgetPerson() {
+    person.clear();
+    identity.clear();
+  }
   bool isLoggedIn = false;
   void setUserData(const LoginRes& record) { user = record; }
   std::int64_t getUserId() const { return user.Id; }

@@ -38,7 +38,8 @@ class Busy : public Clip {
     const bool two = end != words.npos;
     kit::writeIn(canvas, {432, two ? 250.0 : 240, 250, two ? 32.0 : 80}, words.substr(0, end), style);
     if (!two) return;
-    style.size = 13.5, style.colour = kit::dim;
+    style.size = 13.5;
+    style.colour = kit::dim;
     kit::writeIn(canvas, {432, 284, 250, 36}, words.substr(end + 1), style);
   }
 
@@ -69,7 +70,10 @@ class Cells : public Field {
 
 Clip& VerifyPanels::show(std::string_view label, bool raise) {
   if (panel) panel->remove();
-  field = nullptr, main = {}, makeInput = {}, steered = false;
+  field = nullptr;
+  main = {};
+  makeInput = {};
+  steered = false;
   shown = label;
   panel = sheet.make<Clip>(std::string(label));
   panel->setDepth(ground ? 1 : 0);
@@ -102,7 +106,7 @@ void VerifyPanels::openBlankPanel() {
     if (on) {
       auto& button = page.make<kit::Button>(118, 36, text(caption), "violet");
       button.name = name;
-      button.x = 10, button.y = y;
+      button.moveTo(10, y);
       button.onUse = std::move(action);
     }
     y += 42;
@@ -171,9 +175,11 @@ void VerifyPanels::openTimePanel(const std::string& title, const std::string& co
   auto& box = page.make<kit::Panel>(Box{350, 212, 300, 122}, titleOf(title, 260));
   box.touchable = false;
   auto style = kit::heading(36);
-  style.align = stage::TextStyle::centre, style.width = 280, style.shrinkTo = 60;
+  style.align = stage::TextStyle::centre;
+  style.width = 280;
+  style.shrinkTo = 60;
   auto& words = box.make<kit::Label>(content, style, "time_text_content");
-  words.x = 10, words.y = 37;
+  words.moveTo(10, 37);
 }
 
 void VerifyPanels::openRemanentTimePanel() { openTimePanel("", ""); }
@@ -207,7 +213,7 @@ void VerifyPanels::openLogoPanel(Action action, double seconds) {
   Clip& page = show(Lable_logo_panel, false);
   static_cast<NightValley&>(*ground).breakDay(seconds);
   auto& land = page.make<Clip>();
-  land.x = stage::areaX, land.y = stage::areaY;
+  land.moveTo(stage::areaX, stage::areaY);
   title::logo(land);
   page.make<Awakening>();
   startTimer(seconds, std::move(action));
@@ -247,12 +253,13 @@ void VerifyPanels::openPopupPanel(const std::string& words, const std::string& l
     auto style = kit::body(16);
     const std::string label = StringUtils::shortened(link, 24);
     const double wide = std::min(200.0, stage::measureText(label, style).width);
-    style.width = wide + 1, style.shrinkTo = 24;
+    style.width = wide + 1;
+    style.shrinkTo = 24;
     std::string safe;
     for (char c : label) safe += c == '<' ? "&lt;" : c == '&' ? "&amp;" : std::string(1, c);
     auto& there = box.make<MarkedText>("<a href=\"\">" + safe + "</a>", style);
     there.name = "popup_button_link";
-    there.x = end - wide, there.y = 17;
+    there.moveTo(end - wide, 17);
     there.onLink = [url](const std::string&) {
       if (!url.empty()) openURL(url);
     };
@@ -264,10 +271,11 @@ void VerifyPanels::openPopupPanel(const std::string& words, const std::string& l
     void draw(Canvas& canvas) const override { kit::writeIn(canvas, {54, 6, width, 42}, words, kit::body(16)); }
   };
   auto& line = box.make<Words>();
-  line.words = StringUtils::shortened(words, 200), line.width = end - 54;
+  line.words = StringUtils::shortened(words, 200);
+  line.width = end - 54;
   auto& close = box.make<kit::Button>(34, 34, "", "red");
   close.name = "popup_button_close";
-  close.x = 534, close.y = 10;
+  close.moveTo(534, 10);
   close.onUse = [this] { closePopupPanel(); };
   struct Cross : Clip {
     void draw(Canvas& canvas) const override { kit::draw(canvas, "cross", 9, 7); }
@@ -290,7 +298,8 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
                                   TextAction action1, TextAction action2, const std::string& content) {
   Clip& page = show(Lable_input_panel);
   showProcess(false);
-  restricted.clear(), most = 0;
+  restricted.clear();
+  most = 0;
   const std::array<std::string, 3> labels{label0, label1, label2};
   const std::array<TextAction, 3> actions{std::move(action0), std::move(action1), std::move(action2)};
   makeInput = [=, this, &page] {
@@ -299,7 +308,9 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
     page.make<Shade>("", ground ? 0 : 0.55);
     const bool digits = restricted == "0-9" && most > 0 && most <= 4;
     auto style = kit::body(17);
-    style.width = digits ? 290 : 540, style.lineHeight = 1.5, style.shrinkTo = 100;
+    style.width = digits ? 290 : 540;
+    style.lineHeight = 1.5;
+    style.shrinkTo = 100;
     const std::string told = StringUtils::shortened(message, 600);
     // The panel is as high as its text needs; the keypad has a fixed height.
     const double place = digits ? 136 : told.empty() ? 30 : std::round(stage::measureText(told, style).height) + 44;
@@ -310,8 +321,9 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
     words.x = words.y = 30;
     // The text is hidden: these inputs ask for codes.
     Field& line = digits ? box.make<Cells>(std::size_t(most)) : box.make<Field>("input_text", 540, 38, true);
-    line.x = 30, line.y = place;
-    line.allowed = restricted, line.most = std::size_t(most);
+    line.moveTo(30, place);
+    line.allowed = restricted;
+    line.most = std::size_t(most);
     line.write(written);
     line.onPress = [this, &line] { focusOn(&line); };
     for (int key = 0; digits && key < 11; ++key) {
@@ -319,7 +331,7 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
       auto& button =
           box.make<kit::Button>(72, 48, key == 10 ? "" : std::to_string((key + 1) % 10), key == 10 ? "violet" : "teal");
       button.name = key == 10 ? "key_back" : "key" + button.caption;
-      button.x = 336 + 80 * (place % 3), button.y = 34 + 54 * (place / 3);
+      button.moveTo(336 + 80 * (place % 3), 34 + 54 * (place / 3));
       button.textSize = 22;
       button.onUse = [&line, digit = button.caption] { digit.empty() ? line.erase() : line.write(digit); };
       struct Rub : Clip {

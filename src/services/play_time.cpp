@@ -23,7 +23,9 @@ enum Code { ACCEPTED = 0, TIME_OVER = -1, CURFEW = -2, ELSEWHERE = -99 };
 }  // namespace
 
 void HealthyPlayData::setData(int seconds, const std::string& error, Status status) {
-  remnantSeconds = seconds, errorInfo = error, connectionStatus = status;
+  remnantSeconds = seconds;
+  errorInfo = error;
+  connectionStatus = status;
 }
 
 bool HealthyPlayData::mustQuit() const {

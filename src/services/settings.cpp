@@ -122,7 +122,10 @@ Values& values() {
 const std::string& Settings::value(std::string_view key) {
   static const std::string none;
   const auto found = values().find(key);
-  if (found == values().end()) return stage::log("no setting ", key), none;
+  if (found == values().end()) {
+    stage::log("no setting ", key);
+    return none;
+  }
   return found->second;
 }
 

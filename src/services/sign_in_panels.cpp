@@ -53,26 +53,27 @@ void VerifyPanels::openForm(std::string_view label, const Form& form) {
     left = std::max(left, std::min(150.0, std::ceil(stage::measureText(text(line.caption), {.size = 16}).width) + 34));
   for (const Form::Line& line : form.lines) {
     auto& field = box.make<Field>(line.name, form.width + form.left - left, 38, line.secret);
-    field.x = left, field.y = form.top + form.step * double(&line - form.lines.data());
+    field.moveTo(left, form.top + form.step * double(&line - form.lines.data()));
     field.text = line.content;
     field.onPress = [this, &field] { focusOn(&field); };
     if (!first && line.content.empty()) first = &field;
     auto& caption = box.make<Caption>();
-    caption.x = 14, caption.y = field.y;
-    caption.words = text(line.caption), caption.width = left - 28;
+    caption.moveTo(14, field.y);
+    caption.words = text(line.caption);
+    caption.width = left - 28;
   }
   for (const Form::Use& use : form.uses) {
     const bool most = &use == form.uses.data();
     auto& button = box.make<kit::Button>(360, most ? 46 : 38, text(use.caption), use.tone);
     button.name = use.name;
-    button.x = 30, button.y = use.y;
+    button.moveTo(30, use.y);
     button.textSize = most ? 20 : 16;
     button.onUse = use.run;
   }
   main = form.uses.front().run;
   auto& quit = page.make<kit::Button>(126, 41, text("service.quit"), "red");
   quit.name = "button_quit";
-  quit.x = 20, quit.y = 502;
+  quit.moveTo(20, 502);
   quit.textSize = 15;
   quit.onUse = [this] { quitGame(); };
   Clip& age = title::ageBadge(page, {945, 505});
@@ -122,7 +123,8 @@ void VerifyPanels::executeLoginConfirm(const std::function<void(const std::strin
 void VerifyPanels::executeRegistConfirm(
     const std::function<void(const std::string&, const std::string&, const std::string&, const std::string&)>& check) {
   account = inField("regist_input_account");
-  person = inField("regist_input_name"), identity = inField("regist_input_cid");
+  person = inField("regist_input_name");
+  identity = inField("regist_input_cid");
   check(StringUtils::getValidString(account), StringUtils::getValidString(inField("regist_input_password")),
         StringUtils::getValidString(person), StringUtils::getValidString(identity));
 }

@@ -111,8 +111,14 @@ HttpAnswer keepObject(const HttpAsked& asked) {
       valueOf(asked.query, "OSSAccessKeyId") != Settings::value("bucket.key") ||
       (asked.method == "PUT" && type != "text/rtf"))
     return {.status = 403};
-  if (asked.method == "PUT") return objects[asked.path] = asked.body, HttpAnswer();
-  if (asked.method == "DELETE") return objects.erase(asked.path), HttpAnswer{.status = 204};
+  if (asked.method == "PUT") {
+    objects[asked.path] = asked.body;
+    return HttpAnswer();
+  }
+  if (asked.method == "DELETE") {
+    objects.erase(asked.path);
+    return HttpAnswer{.status = 204};
+  }
   const auto found = objects.find(asked.path);
   return found == objects.end() ? HttpAnswer{.status = 404} : HttpAnswer{.body = found->second};
 }
@@ -181,4 +187,9 @@ void StandIns::next(const std::string& path, std::vector<HttpAnswer> answers) {
 }
 
 const std::vector<HttpAsked>& StandIns::asked() { return heard; }
-void StandIns::forget() { heard.clear(), prepared.clear(), accounts.clear(), objects.clear(); }
+void StandIns::forget() {
+  heard.clear();
+  prepared.clear();
+  accounts.clear();
+  objects.clear();
+}

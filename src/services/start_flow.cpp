@@ -71,7 +71,10 @@ void VerifyQelm::onNetStatusChanged(bool available) {
   NetChecker::onStatusChanged = {};
   NetChecker::stopMonitor();
   hideMask();
-  if (available) return failures = 0, startPrivacyAgreement();
+  if (available) {
+    failures = 0;
+    return startPrivacyAgreement();
+  }
   openRetry(
       text("service.noNetwork"), [this] { startCheckNetwork(); }, [this] { startPrivacyAgreement(); });
 }
@@ -82,7 +85,12 @@ void VerifyQelm::openRetry(const std::string& words, std::function<void()> again
   if (isTest) return verifyPanels.openWindowOfTwoButton(title, words, text("service.skip"), retry, on, again);
   if (++failures < 2) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
   verifyPanels.openWindowOfTwoButton(
-      title, words, text("service.play"), retry, [this, on] { offline = true, on(); }, again);
+      title, words, text("service.play"), retry,
+      [this, on] {
+        offline = true;
+        on();
+      },
+      again);
 }
 
 // ---------------------------------------------------------------- does the player agree?
@@ -160,7 +168,8 @@ void VerifyQelm::openCheckVersionTipPanel(const std::string& told) {
 // ---------------------------------------------------------------- advice, logo, play
 
 void VerifyQelm::afterVersionVerify() {
-  asksVersion = false, failures = 0;
+  asksVersion = false;
+  failures = 0;
   verifyPanels.openHealthAnnouncement([this] {
     verifyPanels.openLogoPanel([this] {
       showMask();

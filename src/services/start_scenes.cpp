@@ -33,13 +33,14 @@ NightValley::NightValley() : Clip("ground") {
   hand = false;
   onPress = [] {};
   auto& land = make<Clip>();
-  land.x = stage::areaX, land.y = stage::areaY;
+  land.moveTo(stage::areaX, stage::areaY);
   title::valley(land);
   sky = &make<Sky>();
 }
 
 void NightValley::breakDay(double seconds) {
-  sky->dawn = stage::ticks(), sky->length = std::max(1.0, seconds * stage::ticksPerSecond);
+  sky->dawn = stage::ticks();
+  sky->length = std::max(1.0, seconds * stage::ticksPerSecond);
 }
 
 Advisory::Advisory(double seconds) : length(seconds * stage::ticksPerSecond), start(stage::ticks()) {
@@ -51,7 +52,9 @@ void Advisory::draw(Canvas& canvas) const {
   auto style = kit::heading(34);
   style.align = stage::TextStyle::centre;
   kit::write(canvas, 500, 69, text("service.health"), style);
-  style.size = 23, style.outlineWidth = 2.5, style.colour = kit::text;
+  style.size = 23;
+  style.outlineWidth = 2.5;
+  style.colour = kit::text;
   for (int i = 1; i <= 4; ++i)
     kit::write(canvas, 500, 102 + 40 * i, text("service.health." + std::to_string(i)), style);
   drawSlime(canvas, {500, 484}, 0.95, {"doze", std::min(0.45, 0.2 + age / 200)});

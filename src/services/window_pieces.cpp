@@ -34,7 +34,7 @@ void addButtons(Clip& panel, double y, const std::array<Choice, 3>& choices) {
                                            : i == last ? "gold"
                                                        : "blue");
     button.name = choice.name;
-    button.x = 20 + 196 * i, button.y = y;
+    button.moveTo(20 + 196 * i, y);
     button.textSize = 16;
     button.onUse = choice.run;
   }
@@ -51,7 +51,9 @@ std::string titleOf(std::string words, double width) {
 Clip& addWindow(Clip& page, const std::string& title, const std::string& words, const std::array<Choice, 3>& choices,
                 std::function<void(const std::string&)> link) {
   auto style = kit::body(16);
-  style.width = 540, style.lineHeight = 1.6, style.shrinkTo = 360;
+  style.width = 540;
+  style.lineHeight = 1.6;
+  style.shrinkTo = 360;
   auto content = std::make_unique<MarkedText>(words, style);
   content->name = "window_textArea";
   content->x = content->y = 30;

@@ -89,7 +89,8 @@ void concept_(Canvas& canvas, int number) {
     }
   kit::write(canvas, 24, 30, kind.fname[std::size_t(language())], kit::paper(24));
   auto style = kit::paper(15);
-  style.width = 470, style.shrinkTo = 70;
+  style.width = 470;
+  style.shrinkTo = 70;
   kit::write(canvas, 24, 66, kind.description[std::size_t(language())], style);
 }
 
@@ -122,7 +123,7 @@ void gallery(MainMenu& menu, Clip& page) {
   auto style = kit::caption(14);
   style.align = stage::TextStyle::right;
   auto& lock = ground.make<kit::Label>(text("title.galleryLocked"), style, "lock");
-  lock.x = 380, lock.y = 326;
+  lock.moveTo(380, 326);
 }
 
 void music(MainMenu& menu, Clip& page) {
@@ -163,7 +164,7 @@ void credits(MainMenu& menu, Clip& page) {
   auto write = [&](const std::string& words, stage::TextStyle style, double after) {
     style.align = stage::TextStyle::centre;
     auto& label = ground.make<kit::Label>(words, style);
-    label.x = 320, label.y = down;
+    label.moveTo(320, down);
     down += after;
   };
   for (auto& [key, who] : lines) {

@@ -123,7 +123,7 @@ LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSel
   }
   title::sequel(*this);
   auto& switches = make<MiniOptions>(false);
-  switches.x = 893 - stage::areaX, switches.y = 511 - stage::areaY;
+  switches.moveTo(893 - stage::areaX, 511 - stage::areaY);
 }
 
 void LanguageSelect::wakeIdols() { make<Minigame>().setDepth(2); }  // in front of valley and logo

@@ -21,7 +21,8 @@ class Idol : public Clip {
         row(row),
         figure(anim::Figure::foe("Idols", 4 + stage::looks.below(12))) {
     frames = gone;
-    label("stand", 62), label("die", 120);
+    label("stand", 62);
+    label("die", 120);
     onPress = [this] {
       if (frame() < ready || frame() >= hit) return;
       go("die");
@@ -87,9 +88,9 @@ class Counter : public Clip {
 }  // namespace
 
 Minigame::Minigame() : Clip("minigame") {
-  x = -stage::areaX, y = -stage::areaY;
+  moveTo(-stage::areaX, -stage::areaY);
   counter = &make<Counter>(score);
-  counter->x = 940, counter->y = 60;
+  counter->moveTo(940, 60);
   for (int i = 0; i < most; ++i) life();
 }
 
@@ -99,8 +100,7 @@ void Minigame::life() {
   while (foes[std::size_t(row)]);
   auto& idol = make<Idol>(*this, row);
   idol.scaleX = idol.scaleY = 0.6;
-  idol.x = 40 + 920 * stage::looks.below(1000) / 1000.0;
-  idol.y = 440 + 7.5 * row;
+  idol.moveTo(40 + 920 * stage::looks.below(1000) / 1000.0, 440 + 7.5 * row);
   foes[std::size_t(row)] = idol;
   sortLayers();
 }

@@ -31,7 +31,7 @@ void medals(MainMenu& menu, Clip& page) {
   style.align = stage::TextStyle::centre;
   auto& count = ground.make<kit::Label>(std::to_string(Medals::countMedals()) + "/" + std::to_string(icons.size()),
                                         style, "count");
-  count.x = 360, count.y = 474;
+  count.moveTo(360, 474);
   button(page, "deleteb", {650, 488, 190, 36}, text("title.resetMedals"), "violet", nullptr, [&menu, &page] {
     Question::ask(page, text("title.resetMedalsAsk"), [&menu] {
       Medals::resetMedals();
@@ -43,7 +43,7 @@ void medals(MainMenu& menu, Clip& page) {
 void options(MainMenu& menu, Clip& page) {
   auto& ground = panel(menu, page, {160, 48, 680, 456}, "title.options");
   auto& all = ground.make<OptionsPage>([&menu] { menu.show(MainMenu::OPTIONS); });
-  all.x = 10, all.y = 14;
+  all.moveTo(10, 14);
 }
 
 void saves(MainMenu& menu, Clip& page) {
@@ -52,7 +52,7 @@ void saves(MainMenu& menu, Clip& page) {
     MainMenu::loadFile = slot;
     menu.fadeTo(MainMenu::START);
   });
-  slots.x = 20, slots.y = 32;
+  slots.moveTo(20, 32);
   button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [&page] {
     if (Links::has("saveHelp")) return Links::open("saveHelp");
     Question::tell(page, text("save.helpText", {SaveData::exportFolder()}), text("save.help"));
@@ -68,7 +68,7 @@ class Waiting : public Clip {
   explicit Waiting(MainMenu& menu) : Clip("waiting"), menu(menu) {
     frames = 150;
     auto& dots = make<kit::Dots>();
-    dots.x = 350, dots.y = 290;
+    dots.moveTo(350, 290);
   }
   void script() override {
     if (frame() == 5) Wrapper::loadAllFiles(true);

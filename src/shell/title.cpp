@@ -25,8 +25,7 @@ namespace {
 class Valley : public Clip {
  public:
   explicit Valley(double dim) : Clip("valley"), dim(dim) {
-    x = -stage::areaX;
-    y = -stage::areaY;
+    moveTo(-stage::areaX, -stage::areaY);
     touchable = false;
   }
   void draw(stage::Canvas& canvas) const override {
@@ -55,8 +54,7 @@ class Party : public Clip {
                {Figure::hero("Zari").wear("armour", "armour-m 14").wear("weapon", "sword 7"), {270, 506}, 1.1},
                {Figure::hero("Vuza").wear("armour", "armour-f 4").wear("weapon", "bow 2"), {140, 520}, 1.02},
                {Figure::foe("Slime", 1), {392, 530}, 0.5}};
-    x = -stage::areaX;
-    y = -stage::areaY;
+    moveTo(-stage::areaX, -stage::areaY);
     touchable = false;
   }
   void draw(stage::Canvas& canvas) const override {
@@ -89,7 +87,7 @@ class Logo : public Clip {
 class AgeBadge : public Clip {
  public:
   explicit AgeBadge(stage::Point at) : Clip("age") {
-    x = at.x, y = at.y;
+    moveTo(at.x, at.y);
     hitBox = {0, 0, 44, 43};
   }
   void draw(stage::Canvas& canvas) const override {
@@ -97,9 +95,11 @@ class AgeBadge : public Clip {
     canvas.fill({2, 2, 40, 39}, stage::rgb(0xf4fff0), 6);
     canvas.fill({4, 4, 36, 35}, stage::rgb(kit::pointed(*this) ? 0x4faa58 : 0x3c8f48), 5);
     auto style = kit::number(15);
-    style.align = stage::TextStyle::centre, style.outline = stage::rgb(0x14301c);
+    style.align = stage::TextStyle::centre;
+    style.outline = stage::rgb(0x14301c);
     kit::write(canvas, 22, 4, "12+", style);
-    style.size = 10, style.outlineWidth = 0;
+    style.size = 10;
+    style.outlineWidth = 0;
     kit::writeIn(canvas, {4, 21, 36, 16}, text("title.age"), style);
   }
 };
@@ -114,8 +114,7 @@ void titlePage(MainMenu& menu, Clip& page) {
   style.colour = kit::text;
   style.align = stage::TextStyle::centre;
   auto& claim = page.make<kit::Label>(text("title.claim"), style, "claim");
-  claim.x = 425 - stage::areaX;
-  claim.y = 158 - stage::areaY;
+  claim.moveTo(425 - stage::areaX, 158 - stage::areaY);
 
   auto to = [&menu](const std::string& where) { return [&menu, where] { menu.fadeTo(where); }; };
   button(page, "newGame", {741, 252, 210, 52}, text("title.newGame"), "gold", "title.newGame", [&menu] {
@@ -134,8 +133,7 @@ void titlePage(MainMenu& menu, Clip& page) {
   auto small = kit::number(13);
   small.align = stage::TextStyle::centre;
   auto& version = page.make<kit::Label>(text("title.version") + " 2.0", small, "version");
-  version.x = 500 - stage::areaX;
-  version.y = 534 - stage::areaY;
+  version.moveTo(500 - stage::areaX, 534 - stage::areaY);
   if (stage::wasBroken("VDR4misc")) Question::tell(page, text("title.medalsUnreadable"));
 }
 
@@ -156,10 +154,12 @@ kit::Button& button(Clip& page, const char* name, const Box& box, const std::str
                     const char* mark, std::function<void()> use) {
   auto& made = page.make<kit::Button>(box.width, box.height, caption, tone);
   made.name = name;
-  made.x = box.x - stage::areaX;
-  made.y = box.y - stage::areaY;
+  made.moveTo(box.x - stage::areaX, box.y - stage::areaY);
   made.textSize = 18;
-  if (mark) made.icon = anim::mark(mark), made.iconSize = box.height * 0.66;
+  if (mark) {
+    made.icon = anim::mark(mark);
+    made.iconSize = box.height * 0.66;
+  }
   made.onUse = std::move(use);
   return made;
 }

@@ -34,8 +34,10 @@ Box boundsOf(const Matrix& m, const Box& box) {
   for (Point corner : {Point{box.x, box.y}, Point{box.x + box.width, box.y}, Point{box.x, box.y + box.height},
                        Point{box.x + box.width, box.y + box.height}}) {
     Point there = m * corner;
-    left = std::min(left, there.x), right = std::max(right, there.x);
-    top = std::min(top, there.y), bottom = std::max(bottom, there.y);
+    left = std::min(left, there.x);
+    right = std::max(right, there.x);
+    top = std::min(top, there.y);
+    bottom = std::max(bottom, there.y);
   }
   return {left, top, right - left, bottom - top};
 }
@@ -58,7 +60,9 @@ bool Canvas::Step::operator==(const Step& other) const {
 
 void Canvas::push(const Matrix& place, const Tint& tint) {
   State next = state();
-  next.place = next.place * place, next.tint = next.tint * tint, next.layer = false;
+  next.place = next.place * place;
+  next.tint = next.tint * tint;
+  next.layer = false;
   states.push_back(next);
 }
 
@@ -75,7 +79,9 @@ void Canvas::pushClip(const Box& only) {
 void Canvas::pushLayer(float alpha) {
   State next = state();
   Step step;
-  step.kind = Step::layer, step.clip = next.clip, step.tint.alpha = next.tint.alpha * alpha;
+  step.kind = Step::layer;
+  step.clip = next.clip;
+  step.tint.alpha = next.tint.alpha * alpha;
   next.tint.alpha = step.tint.alpha > 0.002f ? 1 : 0;
   next.layer = step.tint.alpha > 0.002f && step.tint.alpha < 0.998f;  // no layer if opaque or invisible
   if (next.layer) list.push_back(step);
@@ -119,7 +125,9 @@ void Canvas::image(std::shared_ptr<const Bitmap> what, const Matrix& inner, cons
   if (!what || what->width <= 0 || what->height <= 0) return;
   State now = state();
   Step step;
-  step.tint = now.tint * tint, step.blend = how, step.clip = now.clip;
+  step.tint = now.tint * tint;
+  step.blend = how;
+  step.clip = now.clip;
   if (step.tint.alpha <= 0.002f || now.clip.empty()) return;
   double shrink = 1 / what->scale;
   step.place = Matrix{zoom, 0, 0, zoom, 0, 0} * now.place * inner * Matrix{shrink, 0, 0, shrink, what->left, what->top};
@@ -138,7 +146,9 @@ void Canvas::fill(const Box& where, Colour colour, double round) {
   if (alpha <= 0.002f || where.empty() || now.clip.empty()) return;
   auto mixed = [&](int own, int to) { return std::uint8_t(own + std::lround(float(to - own) * now.tint.share)); };
   Step step;
-  step.kind = Step::colour, step.clip = now.clip, step.size = where;
+  step.kind = Step::colour;
+  step.clip = now.clip;
+  step.size = where;
   step.plain = {mixed(colour.r, now.tint.to.r), mixed(colour.g, now.tint.to.g), mixed(colour.b, now.tint.to.b),
                 std::uint8_t(std::lround(alpha * 255))};
   step.place = Matrix{zoom, 0, 0, zoom, 0, 0} * now.place;
@@ -196,20 +206,26 @@ Area areaOf(const Canvas::Step& step) {
 
 Job jobOf(const Canvas::Step& step, double left, double top) {
   Job job;
-  job.area = areaOf(step), job.blend = step.blend;
+  job.area = areaOf(step);
+  job.blend = step.blend;
   job.alpha = Pixel(std::lround(std::clamp(step.tint.alpha, 0.f, 1.f) * 256));
   if (step.kind == Canvas::Step::layer || step.kind == Canvas::Step::endLayer) {
     job.kind = step.kind == Canvas::Step::layer ? Job::layer : Job::endLayer;
     return job;
   }
   Matrix place = step.place;
-  place.e -= left, place.f -= top;
+  place.e -= left;
+  place.f -= top;
   if (step.kind == Canvas::Step::colour) {
-    job.kind = Job::plain, job.alpha = 256;
+    job.kind = Job::plain;
+    job.alpha = 256;
     job.inverse = place.inverse();
-    job.halfX = step.size.width / 2, job.halfY = step.size.height / 2;
-    job.middleX = step.size.x + job.halfX, job.middleY = step.size.y + job.halfY;
-    job.round = step.round, job.unit = place.scale();
+    job.halfX = step.size.width / 2;
+    job.halfY = step.size.height / 2;
+    job.middleX = step.size.x + job.halfX;
+    job.middleY = step.size.y + job.halfY;
+    job.round = step.round;
+    job.unit = place.scale();
     job.upright = place.b == 0 && place.c == 0;
     Pixel a = step.plain.a;
     auto value = [&](Pixel c) { return (c * a + 127) / 255; };
@@ -229,7 +245,8 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
   if (place.a == 1 && place.d == 1 && place.b == 0 && place.c == 0 && place.e == std::floor(place.e) &&
       place.f == std::floor(place.f)) {
     job.kind = Job::copy;
-    job.dx = int(place.e), job.dy = int(place.f);
+    job.dx = int(place.e);
+    job.dy = int(place.f);
     job.solid = covers;
     if (covers) job.hides = job.area;
     return job;
@@ -237,8 +254,12 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
   job.kind = Job::sample;
   Matrix back = place.inverse();
   auto fixed = [](double v) { return std::int64_t(std::llround(std::clamp(v, -1e8, 1e8) * 65536)); };
-  job.ux = fixed(back.a), job.uy = fixed(back.c), job.vx = fixed(back.b), job.vy = fixed(back.d);
-  job.u = fixed(back.a / 2 + back.c / 2 + back.e - 0.5), job.v = fixed(back.b / 2 + back.d / 2 + back.f - 0.5);
+  job.ux = fixed(back.a);
+  job.uy = fixed(back.c);
+  job.vx = fixed(back.b);
+  job.vy = fixed(back.d);
+  job.u = fixed(back.a / 2 + back.c / 2 + back.e - 0.5);
+  job.v = fixed(back.b / 2 + back.d / 2 + back.f - 0.5);
   if (back.a * back.d - back.b * back.c == 0) job.area = {};  // squashed flat: nothing to see
   if (covers && job.uy == 0 && job.vx == 0) job.hides = job.area.inside();
   return job;
@@ -251,11 +272,14 @@ void narrow(std::int64_t start, std::int64_t step, std::int64_t low, std::int64_
   if (step == 0) {
     if (start < low || start >= high) last = first;
   } else if (step > 0) {
-    first = -floorOf(start - low, step), last = -floorOf(start - high, step);
+    first = -floorOf(start - low, step);
+    last = -floorOf(start - high, step);
   } else {
-    first = floorOf(start - high, -step) + 1, last = floorOf(start - low, -step) + 1;
+    first = floorOf(start - high, -step) + 1;
+    last = floorOf(start - low, -step) + 1;
   }
-  from = int(std::clamp<std::int64_t>(first, from, to)), to = int(std::clamp<std::int64_t>(last, from, to));
+  from = int(std::clamp<std::int64_t>(first, from, to));
+  to = int(std::clamp<std::int64_t>(last, from, to));
 }
 
 #define INLINE [[gnu::always_inline]] inline
@@ -279,8 +303,10 @@ INLINE void sampleRow(const Job& job, int y, int& from, int& to, Pixel* __restri
     const auto [low, high] = std::minmax({int((v + from * job.vx) >> 16), int((v + (to - 1) * job.vx) >> 16)});
     int first = image.width, end = 0;
     for (int row = std::max(low, 0); row <= std::min(high + 1, image.height - 1); ++row)
-      if (image.ink[size_t(row)].second)
-        first = std::min(first, image.ink[size_t(row)].first), end = std::max(end, image.ink[size_t(row)].second);
+      if (image.ink[size_t(row)].second) {
+        first = std::min(first, image.ink[size_t(row)].first);
+        end = std::max(end, image.ink[size_t(row)].second);
+      }
     narrow(u, job.ux, std::int64_t(first - 1) * 65536, std::int64_t(end) * 65536, from, to);
   }
   int inFrom = from, inTo = to;
@@ -323,7 +349,10 @@ INLINE void tintRow(const Job& job, const Pixel* __restrict from, Pixel* __restr
     // Always rounded down, so that no colour ever gets brighter than its alpha allows.
     Pixel redBlue = ((p & pairs) * keep >> 8 & pairs) + (toRedBlue * a >> 8 & pairs);
     Pixel alphaGreen = ((p >> 8 & pairs) * keep >> 8 & pairs) + (toAlphaGreen * a >> 8 & pairs);
-    if (keep == 256) redBlue = p & pairs, alphaGreen = p >> 8 & pairs;
+    if (keep == 256) {
+      redBlue = p & pairs;
+      alphaGreen = p >> 8 & pairs;
+    }
     to[x] = (redBlue * alpha >> 8 & pairs) | (alphaGreen * alpha & ~pairs);
   }
 }
@@ -370,13 +399,17 @@ INLINE void plainRow(const Job& job, int y, int from, int to, Pixel* line) {
     int edge = int(std::ceil(job.round * job.unit)) + 2;
     for (; x < std::min(to, job.area.left + edge); ++x) line[x] = value(x);
     int last = std::min(to, job.area.right - edge);
-    if (x < last) std::fill(line + x, line + last, value(x)), x = last;
+    if (x < last) {
+      std::fill(line + x, line + last, value(x));
+      x = last;
+    }
   }
   for (; x < to; ++x) line[x] = value(x);
 }
 
 INLINE void drawRow(const Job& job, int y, int from, int to, Pixel* row, Pixel* line) {
-  from = std::max(from, job.area.left), to = std::min(to, job.area.right);
+  from = std::max(from, job.area.left);
+  to = std::min(to, job.area.right);
   if (from >= to) return;
   const Pixel* source = line;
   if (job.kind == Job::copy) {
@@ -436,15 +469,18 @@ void drawArea(const std::vector<Job>& jobs, const Area& area, Pixel* target, int
     const Job& job = jobs[i];
     if (job.kind == Job::layer) {
       if (layers.size() <= open) layers.emplace_back();
-      layers[open].job = &job, layers[open].used = false;
+      layers[open].job = &job;
+      layers[open].used = false;
       ++open;
     } else if (job.kind == Job::endLayer) {
       if (!open) continue;
       Layer& done = layers[--open];
       if (!done.used) continue;
       bool inner = open > 0;
-      if (inner && !layers[open - 1].used)
-        layers[open - 1].pixels.assign(size_t(width) * height, 0), layers[open - 1].used = true;
+      if (inner && !layers[open - 1].used) {
+        layers[open - 1].pixels.assign(size_t(width) * height, 0);
+        layers[open - 1].used = true;
+      }
       for (int y = 0; y < height; ++y) {
         Pixel* from = &done.pixels[size_t(y) * width];
         Pixel* to = inner ? &layers[open - 1].pixels[size_t(y) * width]
@@ -457,8 +493,12 @@ void drawArea(const std::vector<Job>& jobs, const Area& area, Pixel* target, int
       int across = stride;
       if (open) {
         Layer& layer = layers[open - 1];
-        if (!layer.used) layer.pixels.assign(size_t(width) * height, 0), layer.used = true;
-        corner = layer.pixels.data() - std::ptrdiff_t(area.top) * width - area.left, across = width;
+        if (!layer.used) {
+          layer.pixels.assign(size_t(width) * height, 0);
+          layer.used = true;
+        }
+        corner = layer.pixels.data() - std::ptrdiff_t(area.top) * width - area.left;
+        across = width;
       }
       for (int y = std::max(area.top, job.area.top); y < std::min(area.bottom, job.area.bottom); ++y)
         drawnRow(job, y, area.left, area.right, corner + std::ptrdiff_t(y) * across, line.data());
@@ -487,7 +527,11 @@ class Hands {
     }
     {
       std::lock_guard guard(lock);
-      next = 0, all = count, job = &work, busy = int(threads.size()), ++round;
+      next = 0;
+      all = count;
+      job = &work;
+      busy = int(threads.size());
+      ++round;
     }
     begin.notify_all();
     for (int i; (i = next++) < count;) work(i);
@@ -578,7 +622,8 @@ void compare(const std::vector<Canvas::Step>& before, const std::vector<Canvas::
   size_t i = 0, k = 0;
   while (i < before.size() && k < now.size()) {
     if (equal(i, k)) {
-      ++i, ++k;
+      ++i;
+      ++k;
       continue;
     }
     size_t skip = 1, most = 32;
@@ -592,7 +637,10 @@ void compare(const std::vector<Canvas::Step>& before, const std::vector<Canvas::
         break;
       }
     }
-    if (skip == most) mark(before[i++]), mark(now[k++]);
+    if (skip == most) {
+      mark(before[i++]);
+      mark(now[k++]);
+    }
   }
   while (i < before.size()) mark(before[i++]);
   while (k < now.size()) mark(now[k++]);
@@ -606,7 +654,9 @@ std::shared_ptr<const Bitmap> compose(const Canvas& canvas, const Box& where) {
   auto map = std::make_shared<Bitmap>();
   double scale = canvas.pixelsPerUnit(), left = std::floor(where.x * scale + 1e-6),
          top = std::floor(where.y * scale + 1e-6);
-  map->scale = scale, map->left = left / scale, map->top = top / scale;
+  map->scale = scale;
+  map->left = left / scale;
+  map->top = top / scale;
   map->width = std::max(0, int(std::ceil((where.x + where.width) * scale - left - 1e-6)));
   map->height = std::max(0, int(std::ceil((where.y + where.height) * scale - top - 1e-6)));
   map->pixels.resize(size_t(map->width) * map->height);

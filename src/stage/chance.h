@@ -7,7 +7,11 @@ namespace stage {
 
 class Chance {
  public:
-  void seed(std::uint64_t number) { state = number * 2 + 1, next(), next(); }
+  void seed(std::uint64_t number) {
+    state = number * 2 + 1;
+    next();
+    next();
+  }
   // A whole number from 0 to n - 1; 0 when n is below 1.
   int below(int n) { return n < 1 ? 0 : int(std::uint64_t(next()) * std::uint64_t(n) >> 32); }
   // From 0 up to, but never, 1.

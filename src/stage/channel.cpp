@@ -148,7 +148,10 @@ bool Channel::Line::start() {
     g_socket_set_timeout(socket.get(), 0);
     return true;
   }
-  if (error) log("can't listen for messages: ", error->message), g_error_free(error);
+  if (error) {
+    log("can't listen for messages: ", error->message);
+    g_error_free(error);
+  }
   return false;
 }
 

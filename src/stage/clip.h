@@ -22,6 +22,10 @@ class Clip {
 
   // Where and how it is seen. A negative scale mirrors.
   double x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0;
+  void moveTo(double newX, double newY) {
+    x = newX;
+    y = newY;
+  }
   bool visible = true;
   Tint tint;
   Box window;  // unless empty: only what lies in here is seen and touched (lists, the field)

@@ -17,7 +17,10 @@ double milliseconds() {
 }
 
 std::time_t now() { return std::time_t(milliseconds() / 1000); }
-void setNow(std::time_t there) { moment = there, setAt = ticksBegun(); }
+void setNow(std::time_t there) {
+  moment = there;
+  setAt = ticksBegun();
+}
 
 std::tm localTime(std::time_t moment) {
   std::tm result{};

@@ -43,13 +43,19 @@ class Network {
   void run(std::function<void()> task) {
     g_main_context_invoke_full(
         context, G_PRIORITY_DEFAULT,
-        [](void* task) { return (*static_cast<std::function<void()>*>(task))(), G_SOURCE_REMOVE; },
+        [](void* task) {
+          (*static_cast<std::function<void()>*>(task))();
+          return G_SOURCE_REMOVE;
+        },
         new std::function<void()>(std::move(task)),
         [](void* task) { delete static_cast<std::function<void()>*>(task); });
   }
   void runAndWait(const std::function<void()>& task) {
     std::promise<void> done;
-    run([&] { task(), done.set_value(); });
+    run([&] {
+      task();
+      done.set_value();
+    });
     done.get_future().wait();
   }
 };
@@ -87,7 +93,10 @@ struct Call {
   char part[1 << 14];
 
   ~Call() {
-    if (clock) g_source_destroy(clock), g_source_unref(clock);
+    if (clock) {
+      g_source_destroy(clock);
+      g_source_unref(clock);
+    }
     g_clear_object(&message);
     g_object_unref(stop);
   }
@@ -155,8 +164,12 @@ void send(Call* call, const HttpRequest& request) {
                    call->stop);
   call->clock = g_timeout_source_new(guint(request.timeout * 1000));
   g_source_set_callback(
-      call->clock, [](void* stop) { return g_cancellable_cancel(G_CANCELLABLE(stop)), G_SOURCE_REMOVE; }, call->stop,
-      nullptr);
+      call->clock,
+      [](void* stop) {
+        g_cancellable_cancel(G_CANCELLABLE(stop));
+        return G_SOURCE_REMOVE;
+      },
+      call->stop, nullptr);
   g_source_attach(call->clock, network().context);
   soup_session_send_async(
       isHere(uri.get()) ? network().home : network().outside, call->message, G_PRIORITY_DEFAULT, call->stop,
@@ -191,7 +204,10 @@ HttpAsked askedBy(const HttpRequest& request) {
   asked.headers.emplace_back("Content-Type", request.type);
   const Uri uri = parsed(request.url);
   if (!uri) return asked;
-  if (char* path = g_uri_unescape_string(g_uri_get_path(uri.get()), nullptr)) asked.path = path, g_free(path);
+  if (char* path = g_uri_unescape_string(g_uri_get_path(uri.get()), nullptr)) {
+    asked.path = path;
+    g_free(path);
+  }
   if (asked.path.empty()) asked.path = "/";
   if (const char* query = g_uri_get_query(uri.get())) asked.query = formDecoded(query);
   return asked;
@@ -217,10 +233,14 @@ void answerHere(const std::string& address, Answerer answer) {
 
 HttpCall askHttp(const HttpRequest& request, std::function<void(const HttpReply&)> replied) {
   waiting.insert(++lastCall);
-  if (const Answerer* answer = answererOf(request.url))
-    return answerLater(lastCall, request, (*answer)(askedBy(request)), std::move(replied)), lastCall;
+  if (const Answerer* answer = answererOf(request.url)) {
+    answerLater(lastCall, request, (*answer)(askedBy(request)), std::move(replied));
+    return lastCall;
+  }
   auto* call = new Call;
-  call->number = lastCall, call->ticket = expect(), call->replied = std::move(replied);
+  call->number = lastCall;
+  call->ticket = expect();
+  call->replied = std::move(replied);
   network().run([=] { send(call, request); });
   return lastCall;
 }
@@ -261,8 +281,12 @@ Fields formDecoded(std::string_view text) {
     for (std::size_t i = 0; i < part.size(); i++) {
       const bool coded =
           part[i] == '%' && i + 2 < part.size() && g_ascii_isxdigit(part[i + 1]) && g_ascii_isxdigit(part[i + 2]);
-      if (coded) out += char(g_ascii_xdigit_value(part[i + 1]) * 16 + g_ascii_xdigit_value(part[i + 2])), i += 2;
-      else out += part[i] == '+' ? ' ' : part[i];
+      if (coded) {
+        out += char(g_ascii_xdigit_value(part[i + 1]) * 16 + g_ascii_xdigit_value(part[i + 2]));
+        i += 2;
+      } else {
+        out += part[i] == '+' ? ' ' : part[i];
+      }
     }
     return out;
   };
@@ -289,8 +313,14 @@ bool isWebPage(const std::string& url) {
 }
 
 bool openLink(const std::string& url) {
-  if (!isWebPage(url)) return log("not a link to the web"), false;
-  if (linkTaker()) return linkTaker()(url), true;
+  if (!isWebPage(url)) {
+    log("not a link to the web");
+    return false;
+  }
+  if (linkTaker()) {
+    linkTaker()(url);
+    return true;
+  }
   // Finding the browser can take a while, and the game doesn't wait for it.
   network().run([url] {
     GError* error = nullptr;

@@ -28,7 +28,10 @@ class Builder {
   bool binary(std::vector<std::uint8_t>&) { return false; }
   bool start_array(std::size_t) { return open(Json::array()); }
   bool start_object(std::size_t) { return open(Json::object()); }
-  bool key(std::string& name) { return levels.back().key = std::move(name), true; }
+  bool key(std::string& name) {
+    levels.back().key = std::move(name);
+    return true;
+  }
   bool end_array() { return close(); }
   bool end_object() { return close(); }
   bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception&) { return false; }
@@ -48,7 +51,8 @@ class Builder {
   }
   bool open(Json value) {
     if (levels.size() >= deepest) return false;
-    return levels.push_back({std::move(value), {}}), true;
+    levels.push_back({std::move(value), {}});
+    return true;
   }
   bool close() {
     Json value = std::move(levels.back().value);
@@ -84,7 +88,10 @@ void write(std::string& out, const Json& value) {
       out += value.isArray() ? '[' : '{';
       for (std::size_t i = 0; i < value.size(); i++) {
         if (i) out += ',';
-        if (value.isObject()) writeText(out, value.names()[i]), out += ':';
+        if (value.isObject()) {
+          writeText(out, value.names()[i]);
+          out += ':';
+        }
         write(out, value.at(i));
       }
       out += value.isArray() ? ']' : '}';
@@ -96,7 +103,8 @@ void write(std::string& out, const Json& value) {
 
 Json Json::array(std::initializer_list<Json> values) {
   Json made;
-  made.is = Kind::Array, made.items = values;
+  made.is = Kind::Array;
+  made.items = values;
   return made;
 }
 
@@ -143,7 +151,8 @@ Json& Json::add(Json value) {
 void Json::remove(std::string_view key) {
   const auto place = std::find(keys.begin(), keys.end(), key) - keys.begin();
   if (std::size_t(place) == keys.size()) return;
-  keys.erase(keys.begin() + place), items.erase(items.begin() + place);
+  keys.erase(keys.begin() + place);
+  items.erase(items.begin() + place);
 }
 
 std::optional<Json> Json::parse(std::string_view text) {

@@ -84,7 +84,8 @@ void awaitReplies(double seconds) {
 
 void forgetLetters() {
   std::lock_guard guard(box().lock);
-  box().letters.clear(), box().expected.clear();
+  box().letters.clear();
+  box().expected.clear();
   box().forgotten = box().next;
 }
 

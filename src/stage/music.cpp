@@ -18,12 +18,17 @@ Track::Track(const char* soundSet) {
   instruments = *soundSet && fluid_synth_sfload(synth, soundSet, 1) != FLUID_FAILED;
 }
 
-Track::~Track() { stop(), delete_fluid_synth(synth), delete_fluid_settings(settings); }
+Track::~Track() {
+  stop();
+  delete_fluid_synth(synth);
+  delete_fluid_settings(settings);
+}
 
 void Track::play(std::string_view midi, double from, bool loop) {
   stop();
   player = new_fluid_player(synth);
-  looping = loop, end = INT_MAX;
+  looping = loop;
+  end = INT_MAX;
   fluid_player_set_playback_callback(player, event, synth);
   fluid_player_set_tick_callback(player, tick, this);
   fluid_player_add_mem(player, midi.data(), midi.size());

@@ -160,7 +160,8 @@ class Sheet {
 
 // Copies the visible part of a sheet, with a transparent pixel all round so that rotated pictures have smooth edges.
 void keepSeen(const Sheet& sheet, Bitmap& map) {
-  map.width = sheet.width, map.height = sheet.height;
+  map.width = sheet.width;
+  map.height = sheet.height;
   int left = map.width, right = -1, top = map.height, bottom = -1;
   bool clear = false;
   for (int y = 0; y < map.height; ++y) {
@@ -172,8 +173,10 @@ void keepSeen(const Sheet& sheet, Bitmap& map) {
       continue;
     }
     while (!row[last]) --last;
-    left = std::min(left, first), right = std::max(right, last);
-    top = std::min(top, y), bottom = y;
+    left = std::min(left, first);
+    right = std::max(right, last);
+    top = std::min(top, y);
+    bottom = y;
     if (!clear)
       for (int x = first; x <= last && !clear; ++x) clear = row[x] >> 24 != 255;
   }
@@ -197,8 +200,10 @@ void keepSeen(const Sheet& sheet, Bitmap& map) {
     while (first < end && !row[first]) ++first;
   }
   map.pixels = std::move(kept);
-  map.left += (left - 1) / map.scale, map.top += (top - 1) / map.scale;
-  map.width = width, map.height = height;
+  map.left += (left - 1) / map.scale;
+  map.top += (top - 1) / map.scale;
+  map.width = width;
+  map.height = height;
 }
 
 }  // namespace
@@ -280,7 +285,9 @@ std::shared_ptr<const Bitmap> Picture::Source::draw(double scale) {
   scale = std::min(scale, std::sqrt(mostPixels / std::max(1.0, box.width * box.height)));
   // The picture's (0, 0) lies on a pixel's corner, so that its bitmap can be copied without resampling.
   double left = std::floor(box.x * scale + 1e-6), top = std::floor(box.y * scale + 1e-6);
-  map->scale = scale, map->left = left / scale, map->top = top / scale;
+  map->scale = scale;
+  map->left = left / scale;
+  map->top = top / scale;
   int width = int(std::ceil((box.x + box.width) * scale - left - 1e-6));
   int height = int(std::ceil((box.y + box.height) * scale - top - 1e-6));
   RsvgHandle* svg = width > 0 && height > 0 ? handle() : nullptr;
@@ -336,7 +343,8 @@ void Picture::Source::makeRoom() {
 
 Picture::Picture(const std::string& file, const std::string& id, const std::string& style)
     : source(Source::find(file + '#' + id + '#' + style, [&](Source& fresh) {
-        fresh.file = file, fresh.style = style;
+        fresh.file = file;
+        fresh.style = style;
         if (!id.empty()) fresh.id = '#' + id;
       })) {}
 
@@ -390,8 +398,11 @@ std::shared_ptr<const Bitmap> Picture::ready(double scale) const {
 std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, double scale) {
   auto map = std::make_shared<Bitmap>();
   Handle handle = load(svg, "drawing");
-  map->scale = scale, map->left = box.x, map->top = box.y;
-  map->width = int(std::ceil(box.width * scale)), map->height = int(std::ceil(box.height * scale));
+  map->scale = scale;
+  map->left = box.x;
+  map->top = box.y;
+  map->width = int(std::ceil(box.width * scale));
+  map->height = int(std::ceil(box.height * scale));
   map->pixels.resize(size_t(map->width) * map->height);
   if (!handle) return map;
   cairo_surface_t* surface =
@@ -467,7 +478,8 @@ class Studio {
       if (closed) return;
       const Kind kind = waiting[next].empty() ? ahead : next;
       Work work = std::move(waiting[kind].front());
-      waiting[kind].pop_front(), ++busy[kind];
+      waiting[kind].pop_front();
+      ++busy[kind];
       guard.unlock();
       try {
         work();

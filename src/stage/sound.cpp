@@ -73,7 +73,8 @@ void Mixer::mix(float* out, int frames) {
   }
   std::erase_if(voices, [](const Voice& voice) { return voice.at == voice.sound->size(); });
   for (std::size_t i = 0; i < samples; i += 2) {
-    musicNow += musicStep, soundNow += soundStep;
+    musicNow += musicStep;
+    soundNow += soundStep;
     const float effect = out[i] * soundNow * headroom;
     for (const std::size_t side : {i, i + 1}) {
       // Above this many sounds at once press together instead of crackling.
@@ -114,7 +115,10 @@ void makeSound(std::size_t number) {
 
 bool openDevice(SDL_AudioDeviceID& device) {
   SDL_AudioSpec wanted{};
-  wanted.freq = soundRate, wanted.format = AUDIO_F32SYS, wanted.channels = 2, wanted.samples = 1024;
+  wanted.freq = soundRate;
+  wanted.format = AUDIO_F32SYS;
+  wanted.channels = 2;
+  wanted.samples = 1024;
   wanted.callback = [](void*, Uint8* out, int size) {
     mixer().mix(reinterpret_cast<float*>(out), size / int(2 * sizeof(float)));
   };
@@ -156,7 +160,10 @@ void prepare() {
 void listens(bool somebody) {
   std::lock_guard guard(mixer().lock);
   mixer().open = somebody;
-  if (!somebody) mixer().voices.clear(), mixer().asked.clear();
+  if (!somebody) {
+    mixer().voices.clear();
+    mixer().asked.clear();
+  }
 }
 
 // The thread that opens the sound card, and opens it again when the sound server comes back. Calls to SDL may hang here
@@ -252,7 +259,9 @@ void playMusic(const std::string& name, double from, bool loop, std::function<vo
         },
         int(musicLength(name) * (1 - from) * ticksPerSecond));
   std::lock_guard guard(mixer().lock);
-  mixer().midi = content(path), mixer().from = from, mixer().loop = loop;
+  mixer().midi = content(path);
+  mixer().from = from;
+  mixer().loop = loop;
   if (mixer().track) mixer().track->play(mixer().midi, from, loop);
 }
 

@@ -54,8 +54,7 @@ State& state() {
   static State& all = *new State;
   if (!all.root) {
     all.root = std::make_unique<Clip>("root");
-    all.root->x = areaX;
-    all.root->y = areaY;
+    all.root->moveTo(areaX, areaY);
   }
   return all;
 }
@@ -130,7 +129,10 @@ void hover() {
       auto run = clip->onEnter;
       guarded("onEnter", run);
     }
-  if (s.longPress && !isInside(now, s.pressed.get())) stopTimer(s.longPress), s.longPress = 0;
+  if (s.longPress && !isInside(now, s.pressed.get())) {
+    stopTimer(s.longPress);
+    s.longPress = 0;
+  }
 }
 
 void hear(const Input& what) {
@@ -224,7 +226,8 @@ Point pointer() { return state().pointer; }
 bool pressed() { return state().down; }
 void settle() {
   auto& s = state();
-  s.settled = s.ticks, s.settledAt = s.pointer;
+  s.settled = s.ticks;
+  s.settledAt = s.pointer;
 }
 void input(Input what) { state().inputs.push_back(std::move(what)); }
 

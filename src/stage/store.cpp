@@ -66,7 +66,10 @@ bool readFromDisk(const std::string& name, Json& record) {
   GStatBuf about;
   if (g_lstat(path.c_str(), &about) && errno == ENOENT) return true;
   const auto text = readFile(path, largest);
-  if (auto parsed = text ? Json::parse(*text) : std::nullopt) return record = std::move(*parsed), true;
+  if (auto parsed = text ? Json::parse(*text) : std::nullopt) {
+    record = std::move(*parsed);
+    return true;
+  }
   for (int number = 1; number < 1000; number++) {
     const std::string aside = storeFolder() + "/" + name + ".broken-" + std::to_string(number) + ".json";
     if (g_file_test(aside.c_str(), G_FILE_TEST_EXISTS)) continue;
@@ -97,7 +100,10 @@ bool carryOut(const Job& job) {
   const std::string text = job.record->write();
   const bool done = g_file_set_contents_full(path.c_str(), text.data(), gssize(text.size()),
                                              G_FILE_SET_CONTENTS_CONSISTENT, 0600, &error);
-  if (!done) report("store " + job.name + " isn't written: " + error->message), g_error_free(error);
+  if (!done) {
+    report("store " + job.name + " isn't written: " + error->message);
+    g_error_free(error);
+  }
   return done;
 }
 
@@ -183,7 +189,9 @@ void finishStores() {
 void storeFolder(const std::string& folder) {
   finishStores();
   std::lock_guard guard(shelf().lock);
-  shelf().folder = folder, shelf().sound.clear(), shelf().putAside.clear();
+  shelf().folder = folder;
+  shelf().sound.clear();
+  shelf().putAside.clear();
 }
 
 const std::string& storeFolder() {

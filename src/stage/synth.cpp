@@ -28,7 +28,8 @@ class Synthesiser {
       bass += (out[i] - bass) * .028f;  // below 200 Hz
       heard[i] = (out[i] - bass) * (out[i] - bass);
       sum += heard[i] - (i >= Window ? heard[i - Window] : 0);
-      loudest = std::max(loudest, sum), peak = std::max(peak, std::abs(out[i]));
+      loudest = std::max(loudest, sum);
+      peak = std::max(peak, std::abs(out[i]));
     }
     const float gain = std::min(.14f * std::pow(10.f, e.loud / 20) / std::sqrt(loudest / Window), .85f / peak);
     while (!out.empty() && std::abs(out.back()) * gain < .0006f) out.pop_back();
@@ -50,10 +51,14 @@ class Synthesiser {
 
   struct Resonance {  // state variable filter, band pass
     float g = 0, k = 1, a = 0, b = 0;
-    void tune(float hz, float ring) { g = std::tan(3.14159f * std::min(hz, 18000.f) / soundRate), k = 1 / ring; }
+    void tune(float hz, float ring) {
+      g = std::tan(3.14159f * std::min(hz, 18000.f) / soundRate);
+      k = 1 / ring;
+    }
     float operator()(float x) {
       const float v = (a + g * (x - b)) / (1 + g * (g + k)), w = b + g * v;
-      a = 2 * v - a, b = 2 * w - b;
+      a = 2 * v - a;
+      b = 2 * w - b;
       return v * k;
     }
   };
@@ -69,15 +74,19 @@ class Synthesiser {
       if (i % 16 == 0) {  // follow the curves, every 16 samples
         step = at(l.pitch, t, l.turn) * pitch * std::exp2(l.wobble * std::sin(6.2832f * l.wobbleRate * now) / 12) /
                soundRate;
-        if (l.ring > 0)
-          low.tune(at(l.low, t, l.turn) * pitch, l.ring), high.tune(at(l.high, t, l.turn) * pitch, l.ring);
+        if (l.ring > 0) {
+          low.tune(at(l.low, t, l.turn) * pitch, l.ring);
+          high.tune(at(l.high, t, l.turn) * pitch, l.ring);
+        }
       }
       float x = 0;
       if (i < count) {
         const float shape = std::min(1.f, i / (l.attack * soundRate + 1)) * std::pow(1 - t, l.fade) *
                             (1 - l.growl * (.5f + .5f * std::sin(6.2832f * l.growlRate * now)));
-        phase += step, swing += step * l.ratio;
-        phase -= std::floor(phase), swing -= std::floor(swing);
+        phase += step;
+        swing += step * l.ratio;
+        phase -= std::floor(phase);
+        swing -= std::floor(swing);
         const float tone = std::sin(6.2832f * phase + l.metal * (1 - t) * std::sin(6.2832f * swing));
         // a saw tooth without its sharpest edge, so that high tones don't whistle
         float saw = 1 - 2 * phase;
@@ -111,7 +120,8 @@ class Synthesiser {
       for (std::size_t i = 0; i < wet.size(); i++) {
         float& p = pass[i % delay];
         const float x = wet[i], y = p - x * .5f;
-        p = x + y * .5f, wet[i] = y;
+        p = x + y * .5f;
+        wet[i] = y;
       }
     }
     for (std::size_t i = 0; i < out.size(); i++) out[i] += wet[i] * room * .35f;

@@ -106,9 +106,20 @@ class Type {
                                        const std::vector<TextPart>& parts, double scale) {
     std::string key = text;
     auto add = [&](const auto& value) { key.append(reinterpret_cast<const char*>(&value), sizeof value); };
-    add(style.size), add(style.width), add(style.shrinkTo), add(style.lineHeight), add(style.outlineWidth), add(scale);
-    add(style.colour), add(style.outline), add(style.align);
-    for (const TextPart& part : parts) add(part.from), add(part.to), add(part.colour);
+    add(style.size);
+    add(style.width);
+    add(style.shrinkTo);
+    add(style.lineHeight);
+    add(style.outlineWidth);
+    add(scale);
+    add(style.colour);
+    add(style.outline);
+    add(style.align);
+    for (const TextPart& part : parts) {
+      add(part.from);
+      add(part.to);
+      add(part.colour);
+    }
     auto known = byKey.find(key);
     if (known != byKey.end()) {
       kept.splice(kept.begin(), kept, known->second);
@@ -205,7 +216,8 @@ class Type {
     PangoRectangle ink;
     pango_font_get_glyph_extents(letter.font, letter.glyph, &ink, nullptr);
     double unit = scale / PANGO_SCALE, edge = stroke / 2 + 1;
-    mask.left = int(std::floor(ink.x * unit - edge)), mask.top = int(std::floor(ink.y * unit - edge));
+    mask.left = int(std::floor(ink.x * unit - edge));
+    mask.top = int(std::floor(ink.y * unit - edge));
     mask.width = int(std::ceil((ink.x + ink.width) * unit + edge + 0.75)) - mask.left;
     mask.height = int(std::ceil((ink.y + ink.height) * unit + edge)) - mask.top;
     if (ink.width <= 0 || ink.height <= 0) {
@@ -267,11 +279,15 @@ class Type {
     if (puts.empty()) return map;
     int left = 1 << 30, top = left, right = -left, bottom = -left;
     for (const Put& put : puts) {
-      left = std::min(left, put.x), right = std::max(right, put.x + put.mask->width);
-      top = std::min(top, put.y), bottom = std::max(bottom, put.y + put.mask->height);
+      left = std::min(left, put.x);
+      right = std::max(right, put.x + put.mask->width);
+      top = std::min(top, put.y);
+      bottom = std::max(bottom, put.y + put.mask->height);
     }
-    map->left = left / scale, map->top = top / scale;
-    map->width = right - left, map->height = bottom - top;
+    map->left = left / scale;
+    map->top = top / scale;
+    map->width = right - left;
+    map->height = bottom - top;
     map->pixels.resize(size_t(map->width) * map->height);
     for (const Put& put : puts) {
       auto [r, g, b, a] = put.colour;
@@ -341,7 +357,8 @@ std::vector<Box> textBoxes(const std::string& text, const TextStyle& style, std:
     if (boxes.empty() || boxes.back().y != letter.line * high) boxes.push_back({letter.x, letter.line * high, 0, high});
     Box& box = boxes.back();
     const double end = std::max(box.x + box.width, letter.x + letter.width);
-    box.x = std::min(box.x, letter.x), box.width = end - box.x;
+    box.x = std::min(box.x, letter.x);
+    box.width = end - box.x;
   }
   return boxes;
 }

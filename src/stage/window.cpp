@@ -88,7 +88,10 @@ class View {
       Canvas canvas(scale);
       if (missed < late) canvas.hurry();
       draw(canvas);
-      if (canvas.complete()) return missed = 0, canvas;
+      if (canvas.complete()) {
+        missed = 0;
+        return canvas;
+      }
       if (!left()) break;
     }
     ++missed;
@@ -291,7 +294,10 @@ int play(const std::string& title, const std::function<void()>& start) {
     followWriting();
     next += pace / Uint64(speed);
     // Where drawing is slower than the ticks, up to three frames in a row are left out.
-    if (running && (SDL_GetPerformanceCounter() < next || ++unseen > 3)) view->show(), unseen = 0;
+    if (running && (SDL_GetPerformanceCounter() < next || ++unseen > 3)) {
+      view->show();
+      unseen = 0;
+    }
     showCursor();
     const Uint64 now = SDL_GetPerformanceCounter();
     if (now < next) SDL_Delay(Uint32((next - now) * 1000 / SDL_GetPerformanceFrequency()));

@@ -31,10 +31,10 @@ int megabytes() {
 class Frame : public stage::Clip {
  public:
   Frame() : Clip("frame") {
-    x = -stage::areaX, y = -stage::areaY;
+    moveTo(-stage::areaX, -stage::areaY);
     auto& button = make<kit::Button>(70, 26, "debug", "grey");
     button.name = "debugButton";
-    button.x = 8, button.y = 76;
+    button.moveTo(8, 76);
     button.onUse = debug;
   }
   void show(int clips) {
@@ -48,8 +48,10 @@ class Frame : public stage::Clip {
   void draw(stage::Canvas& canvas) const override {
     auto style = kit::number(13);
     double down = 8;
-    for (auto& line : {std::to_string(fps) + " FPS", std::to_string(memory) + " MB", std::to_string(busy) + " busy"})
-      kit::write(canvas, 10, down, line, style), down += 20;
+    for (auto& line : {std::to_string(fps) + " FPS", std::to_string(memory) + " MB", std::to_string(busy) + " busy"}) {
+      kit::write(canvas, 10, down, line, style);
+      down += 20;
+    }
     kit::write(canvas, 10, 108, children, style);
   }
   std::string children;
@@ -98,15 +100,24 @@ void getItems() {
 }
 void getEquips() {
   for (Equip* piece : Equips::ALL_EQUIPS)
-    if (piece) piece->owned = true, piece->level = 1;
+    if (piece) {
+      piece->owned = true;
+      piece->level = 1;
+    }
 }
 void maxEquips() {
   for (Equip* piece : Equips::ALL_EQUIPS)
-    if (piece) piece->owned = true, piece->level = piece->maxLevel();
+    if (piece) {
+      piece->owned = true;
+      piece->level = piece->maxLevel();
+    }
 }
 void maxSkills() {
   for (Spell* spell : Spells::ALL_SPELLS)
-    if (spell) spell->owned = true, spell->level = spell->levels();
+    if (spell) {
+      spell->owned = true;
+      spell->level = spell->levels();
+    }
 }
 void getLevel() {
   for (Player* hero : Players::PLAYERS)

@@ -31,7 +31,10 @@ int indexOf(const Names& names, const std::string& name) {
 struct Reader {
   int wrong = 0;
   int whole(const stage::Json& value, int least, int most, int otherwise) {
-    if (!value.isNumber()) return ++wrong, otherwise;
+    if (!value.isNumber()) {
+      ++wrong;
+      return otherwise;
+    }
     int n = value.whole();
     if (n != value.number() || n < least || n > most) ++wrong;
     return std::clamp(n, least, most);
@@ -43,7 +46,10 @@ struct Reader {
   template <class Names>
   int named(const stage::Json& value, const Names& names, int otherwise) {
     int index = indexOf(names, value.text());
-    if (index < 0) return ++wrong, otherwise;
+    if (index < 0) {
+      ++wrong;
+      return otherwise;
+    }
     return index;
   }
 };

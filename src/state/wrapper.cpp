@@ -160,10 +160,17 @@ void takePiece(const std::string& piece, const std::string& name, int index) {
 }
 
 void received(const std::string& name, const Json& arguments) {
-  if (name == "meowToStore") takePiece(arguments.at(0).text(), arguments.at(1).text(), arguments.at(2).whole(-2));
-  else if (name == "loadCallback") MainMenu::beginWith(arguments.at(0).text());
-  else if (name == "confirmSave") log(" Save confirmed! "), settle(true);
-  else if (name == "confirmLoad") log(" Loading finished! "), filesComplete = true;
+  if (name == "meowToStore") {
+    takePiece(arguments.at(0).text(), arguments.at(1).text(), arguments.at(2).whole(-2));
+  } else if (name == "loadCallback") {
+    MainMenu::beginWith(arguments.at(0).text());
+  } else if (name == "confirmSave") {
+    log(" Save confirmed! ");
+    settle(true);
+  } else if (name == "confirmLoad") {
+    log(" Loading finished! ");
+    filesComplete = true;
+  }
 }
 
 }  // namespace
@@ -185,7 +192,9 @@ void startGame() { starting = false; }
 
 void close() {
   messagesEnabled = connected = starting = false;
-  missed.clear(), missedFiles.clear(), texts.clear();
+  missed.clear();
+  missedFiles.clear();
+  texts.clear();
   for (const Pending& one : std::exchange(pending, {})) stage::stopTimer(one.patience);
   stage::onLog({});
   stage::stopTimer(testing);

@@ -15,7 +15,7 @@ class Critter : public stage::Clip {
   Critter(const Theme& theme, const ScreenArt::Standing& standing)
       : Clip("critter"), picture(theme.picture(standing.picture)) {
     touchable = false;
-    x = standing.at.x, y = standing.at.y;
+    moveTo(standing.at.x, standing.at.y);
   }
 
  protected:
@@ -54,7 +54,8 @@ class WoodenIdol : public Critter {
       turned = 84 * down - (t > 0.45 ? 7 * std::sin(M_PI * std::min(1.0, (t - 0.45) / 0.3)) : 0);
     } else if (now >= FLIP) {
       const double t = through(FLIP, FLIPPED);
-      up = 44 * 4 * t * (1 - t), turned = 360 * t;
+      up = 44 * 4 * t * (1 - t);
+      turned = 360 * t;
     } else if (now >= JUMP) {
       leap(through(JUMP, JUMPED), 38);
     } else if (now >= HOP) {
@@ -112,7 +113,8 @@ class SnappingPlant : public Critter {
       nod = t < 0.55 ? -14 * t / 0.55 : t < 0.7 ? 12 : 12 * (1 - t) / 0.3;
       forth = t > 0.55 && t < 0.85 ? 4 : 0;
     } else if (loop == CHEW) {
-      open = 9 * std::abs(std::sin(3 * M_PI * t)), nod = 4 * std::sin(6 * M_PI * t);
+      open = 9 * std::abs(std::sin(3 * M_PI * t));
+      nod = 4 * std::sin(6 * M_PI * t);
     }
     canvas.push(Matrix::at(0, 0, int(x) / 50 % 2 ? -1 : 1, 1));
     canvas.picture(picture);

@@ -40,7 +40,8 @@ const All& all() {
         key = (scene ? "scene." : "sign.") + std::string(words[1].text) + '.';
         auto [place, fresh] = (scene ? all->scenes : all->signs).try_emplace(std::string(words[1].text));
         if (!fresh) line.wrong("it stands here twice");
-        pages = &place->second, picture = 0;
+        pages = &place->second;
+        picture = 0;
         continue;
       }
       if (!pages) continue;

@@ -18,7 +18,9 @@ bool FieldState::on(int switchId) {
 void FieldState::newGame() {
   for (Marks* marks : {&chestData, &keyData, &torchData, &rockData, &bushData, &ladderData, &foeData, &sceneData})
     marks->clear();
-  blockData.clear(), blockDataLoad.clear(), switchData.clear();
+  blockData.clear();
+  blockDataLoad.clear();
+  switchData.clear();
   warpData = {true};
   mapVisits = {};
   mapVisits[6][1] = true;  // where Vuza lives

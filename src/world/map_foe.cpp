@@ -36,7 +36,7 @@ void MapFoe::place() {
     const auto bed = maps.screen->asleep.find(number);
     asleep = fate == Maps::DONE && bed != maps.screen->asleep.end();
     visible = asleep;
-    if (asleep) x = bed->second.x * CELL_WIDTH + CELL_WIDTH / 2, y = bed->second.y * CELL_HEIGHT + FOOT;
+    if (asleep) moveTo(bed->second.x * CELL_WIDTH + CELL_WIDTH / 2, bed->second.y * CELL_HEIGHT + FOOT);
     return;
   }
   tile(unseen ? UNSEEN_FOE : FOE);
@@ -59,7 +59,8 @@ void MapFoe::fight(MapPlayer& hero) {
   state = 1;
   if (Debug::skipBattles) {
     Maps::foeData[maps.screenNo()][number] = Maps::DONE;
-    return tile(FREE), place();
+    tile(FREE);
+    return place();
   }
   hero.busy = true;
   Game::battleNo = number;

@@ -45,14 +45,17 @@ std::map<std::string, std::function<void(MapMenu&, Clip&)>>& builders() {
 class Rim : public Clip {
  public:
   explicit Rim(const MapMenu& menu) : Clip("rim"), menu(menu) {
-    x = LEFT_EDGE - stage::areaX, y = TOP_EDGE - stage::areaY;
+    moveTo(LEFT_EDGE - stage::areaX, TOP_EDGE - stage::areaY);
     touchable = false;
   }
   void draw(Canvas& canvas) const override {
     if (!menu.maps->screen) return;
     // It changes with the land, while the screens slide.
     const Theme& theme = Theme::find(menu.maps->screen->theme);
-    if (!painting || shown != theme.id) painting = art::rim(theme), shown = theme.id;
+    if (!painting || shown != theme.id) {
+      painting = art::rim(theme);
+      shown = theme.id;
+    }
     painting->draw(canvas);
   }
 
@@ -64,7 +67,10 @@ class Rim : public Clip {
 
 class Frame : public Clip {
  public:
-  Frame() : Clip("frame") { x = LEFT_EDGE, y = TOP_EDGE, touchable = false; }
+  Frame() : Clip("frame") {
+    moveTo(LEFT_EDGE, TOP_EDGE);
+    touchable = false;
+  }
   void draw(Canvas& canvas) const override { kit::drawFrame(canvas); }
 };
 
@@ -73,7 +79,8 @@ class Frame : public Clip {
 class Head : public Clip {
  public:
   Head(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
-    x = LEFT_EDGE, y = TOP_EDGE, touchable = false;
+    moveTo(LEFT_EDGE, TOP_EDGE);
+    touchable = false;
     window = {0, -stage::areaY, 700, stage::areaY};
   }
   void draw(Canvas& canvas) const override {
@@ -107,8 +114,9 @@ class FieldTip : public Clip {
   FieldTip(const MapMenu& menu, std::string words, const Clip& button)
       : Clip("tipBubble"), menu(menu), words(std::move(words)), button(button) {
     touchable = false;
-    x = LEFT_EDGE + 711, y = TOP_EDGE + 492;
-    style.size = 12.5, style.width = 116;
+    moveTo(LEFT_EDGE + 711, TOP_EDGE + 492);
+    style.size = 12.5;
+    style.width = 116;
   }
   void draw(Canvas& canvas) const override {
     if (menu.isTalking()) return;
@@ -136,7 +144,7 @@ class Banner : public Clip {
   Banner(std::string place, const MapText& story) : Clip("areaLabel"), place(std::move(place)), story(story) {
     frames = 110;
     touchable = false;
-    x = LEFT_EDGE + 350, y = TOP_EDGE;
+    moveTo(LEFT_EDGE + 350, TOP_EDGE);
     at(2, [this] {
       if (this->story.fillsTop()) go(1);
     });
@@ -162,10 +170,12 @@ class Banner : public Clip {
 class Curtain : public Clip {
  public:
   explicit Curtain(const MapMenu& menu) : Clip("fader"), menu(menu) {
-    x = LEFT_EDGE - stage::areaX, y = TOP_EDGE - stage::areaY;
+    moveTo(LEFT_EDGE - stage::areaX, TOP_EDGE - stage::areaY);
     touchable = false;
     frames = 36;
-    label("fadeIn", 1), label("fadeOut", 14), label("fadeOut2", 25);
+    label("fadeIn", 1);
+    label("fadeOut", 14);
+    label("fadeOut2", 25);
     for (int end : {13, 24, 36}) at(end, [this] { stop(); });
   }
   void draw(Canvas& canvas) const override {
@@ -189,10 +199,10 @@ class Curtain : public Clip {
     canvas.pop();
     // Fill the canvas beyond the picture's edges.
     const stage::Colour dark = stage::rgb(0x12122a);
-    canvas.fill({0, 0, 1000, at.y - reach + 1}, dark),
-        canvas.fill({0, at.y + reach - 1, 1000, 560 - at.y - reach + 1}, dark);
-    canvas.fill({0, 0, at.x - reach + 1, 560}, dark),
-        canvas.fill({at.x + reach - 1, 0, 1000 - at.x - reach + 1, 560}, dark);
+    canvas.fill({0, 0, 1000, at.y - reach + 1}, dark);
+    canvas.fill({0, at.y + reach - 1, 1000, 560 - at.y - reach + 1}, dark);
+    canvas.fill({0, 0, at.x - reach + 1, 560}, dark);
+    canvas.fill({at.x + reach - 1, 0, 1000 - at.x - reach + 1, 560}, dark);
   }
 
  private:
@@ -213,10 +223,10 @@ MapMenu& MapMenu::enter() {
 
 MapMenu::MapMenu() : Clip("mapMenu") {
   if (builders().empty()) addPages();
-  x = -LEFT_EDGE, y = -TOP_EDGE;
+  moveTo(-LEFT_EDGE, -TOP_EDGE);
   rim = &make<Rim>(*this);
   view = &make<Clip>("view");
-  view->x = LEFT_EDGE, view->y = TOP_EDGE;
+  view->moveTo(LEFT_EDGE, TOP_EDGE);
   view->window = {0, 0, 700, 400};
   maps = &view->make<Maps>(*this);
   strip = &make<Strip>([this](const std::string& page) {
@@ -224,7 +234,7 @@ MapMenu::MapMenu() : Clip("mapMenu") {
     if (isTalking()) maps->clearText(true);
     openMenu(page);
   });
-  strip->x = LEFT_EDGE, strip->y = TOP_EDGE;
+  strip->moveTo(LEFT_EDGE, TOP_EDGE);
   make<Frame>();
   const int overFrame = int(children().size());
   pages = &make<Clip>("pages");
@@ -262,7 +272,8 @@ void MapMenu::quit(bool leave) {
 }
 
 void MapMenu::quitFromGameOver() {
-  Game::win = false, Game::gameOver = true;
+  Game::win = false;
+  Game::gameOver = true;
   Game::tempSave.clear();
   Game::endBattle();
   MainMenu::loadFile = 0;
@@ -278,7 +289,10 @@ bool MapMenu::openMenu(const std::string& name) {
   maps->halt();
   if (name == "goals") completeTip(5);
   if (name == "options") completeTip(4);
-  if (currentMenu == name) return currentMenu.clear(), false;
+  if (currentMenu == name) {
+    currentMenu.clear();
+    return false;
+  }
   if (banner) banner->remove();
   currentMenu = name;
   stage::playSound("page");
@@ -309,7 +323,8 @@ void MapMenu::closeMenus() {
 }
 
 void MapMenu::showShop(const std::string& wares, const std::string& behindCounter) {
-  shop = wares, keeper = behindCounter;
+  shop = wares;
+  keeper = behindCounter;
   currentMenu.clear();
   openMenu("shop");
 }
@@ -340,7 +355,7 @@ void MapMenu::showTreasure(const Goods& goods, Treasure mode, const Goods& paid)
     for (auto& good : goods) good.give();
   treasurebox = &make<TreasureBox>(goods, mode, paid);
   treasurebox->name = "treasurebox";
-  treasurebox->x = LEFT_EDGE + 173, treasurebox->y = TOP_EDGE + 404;
+  treasurebox->moveTo(LEFT_EDGE + 173, TOP_EDGE + 404);
   treasurebox->setDepth(textbox->depth() + 1);
 }
 

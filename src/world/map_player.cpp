@@ -107,7 +107,8 @@ void MapPlayer::script() {
       bubble = false;
       break;
     case WARPED:
-      maps.warp(), visible = false;
+      maps.warp();
+      visible = false;
       [[fallthrough]];
     case STEPPED:
     case GESTURED:
@@ -135,8 +136,8 @@ void MapPlayer::done() {
 void MapPlayer::place() {
   double left = frame() >= STEP && frame() < STEPPED ? 1 - (frame() - STEP + 1) / 6.0 : 0;
   Cell back = stepTo(facing);
-  x = cell.x * CELL_WIDTH + CELL_WIDTH / 2 - back.x * left * CELL_WIDTH;
-  y = cell.y * CELL_HEIGHT + FOOT - back.y * left * CELL_HEIGHT;
+  moveTo(cell.x * CELL_WIDTH + CELL_WIDTH / 2 - back.x * left * CELL_WIDTH,
+         cell.y * CELL_HEIGHT + FOOT - back.y * left * CELL_HEIGHT);
 }
 
 void MapPlayer::updatePosition() {

@@ -41,7 +41,8 @@ void MapText::show(const std::string& key, int emotion) {
   // the hero.
   hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
   words = hasText(key) ? text(key) : text("word.missingText");
-  faced = emotion > 0, whole = false;
+  faced = emotion > 0;
+  whole = false;
   speaker.clear();
   since = stage::ticks();
   if (emotion == TALKING && NpcData) {
@@ -52,7 +53,8 @@ void MapText::show(const std::string& key, int emotion) {
     speaker = text("hero." + std::to_string(hero));
   } else if (Speaker foe = foeThatSays(words); foe.figure) {
     faced = whole = true;
-    portrait = foe.figure, speaker = foe.name;
+    portrait = foe.figure;
+    speaker = foe.name;
   } else {
     faced = false;
   }
@@ -65,7 +67,8 @@ void MapText::scene(const std::vector<Page>& all) {
   inScene = true;
   ++menu.maps->busy;
   NpcData = nullptr;
-  pages = all, page = 0;
+  pages = all;
+  page = 0;
   nextPage();
 }
 

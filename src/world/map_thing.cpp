@@ -52,10 +52,7 @@ MapThing::MapThing(Maps& maps, const MapScreen::Thing& plan)
   stand();
 }
 
-void MapThing::stand() {
-  x = cell.x * CELL_WIDTH + CELL_WIDTH / 2;
-  y = cell.y * CELL_HEIGHT + FOOT;
-}
+void MapThing::stand() { moveTo(cell.x * CELL_WIDTH + CELL_WIDTH / 2, cell.y * CELL_HEIGHT + FOOT); }
 
 void MapThing::show(const std::string& name) {
   picture = name.empty() ? stage::Picture() : Theme::find(maps.screen->theme).picture(name);

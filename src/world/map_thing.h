@@ -61,7 +61,10 @@ class MapThing : public stage::Clip {
   // The hero stands beside it, faces it and acts.
   virtual void use(MapPlayer&) {}
   // Whether it can be read or talked to: if `faced`, from beside it, else from its own cell.
-  virtual bool speaks(bool faced) const { return (void)faced, false; }
+  virtual bool speaks(bool faced) const {
+    (void)faced;
+    return false;
+  }
   virtual void talk(MapPlayer&) {}
   // The hero has stepped on its cell.
   virtual void arrive(MapPlayer&) {}

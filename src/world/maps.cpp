@@ -40,7 +40,10 @@ class Overhead : public Clip {
 // The corners round the cell under the pointer, and the pointer itself with what a press would do there.
 class CellMarker : public Clip {
  public:
-  CellMarker() : Clip("cursor2") { touchable = false, visible = false; }
+  CellMarker() : Clip("cursor2") {
+    touchable = false;
+    visible = false;
+  }
   bool blocked = false;
   void draw(Canvas& canvas) const override {
     static const auto corners = [](const std::string& colour) {
@@ -61,7 +64,10 @@ class CellMarker : public Clip {
 
 class Pointer : public Clip {
  public:
-  Pointer() : Clip("cursor") { touchable = false, visible = false; }
+  Pointer() : Clip("cursor") {
+    touchable = false;
+    visible = false;
+  }
   enum Look { WALK = 2, BLOCKED, TALK, ACT, TO_LEFT, TO_RIGHT, TO_UP, TO_DOWN } look = WALK;
   void draw(Canvas& canvas) const override {
     if (look == TALK) return drawBubble(canvas, {}, "...");
@@ -77,7 +83,10 @@ class Pointer : public Clip {
 
 class Grid : public Clip {
  public:
-  Grid() : Clip("grid") { touchable = false, tint.alpha = 0.15f; }
+  Grid() : Clip("grid") {
+    touchable = false;
+    tint.alpha = 0.15f;
+  }
   void draw(Canvas& canvas) const override {
     for (int x = 1; x < COLUMNS; ++x) canvas.fill({x * 50.0, 0, 1, 400}, stage::rgb(0));
     for (int y = 1; y < ROWS; ++y) canvas.fill({0, y * 40.0, 700, 1}, stage::rgb(0));
@@ -141,7 +150,10 @@ void Maps::script() {
   if (player) return;
   if (MainMenu::loadFile == 0 && Game::tempSave.empty()) newGame();
   if (Game::tempSave.size() == 4) {
-    mapX = Game::tempSave[0], mapY = Game::tempSave[1], pX = Game::tempSave[2], pY = Game::tempSave[3];
+    mapX = Game::tempSave[0];
+    mapY = Game::tempSave[1];
+    pX = Game::tempSave[2];
+    pY = Game::tempSave[3];
     Game::tempSave.clear();
   }
   Game::mode = Game::MAP;
@@ -164,7 +176,10 @@ void Maps::script() {
 }
 
 void Maps::teardown() {
-  for (int number : listeners) stage::stopListening(number), stage::stopTimer(number);
+  for (int number : listeners) {
+    stage::stopListening(number);
+    stage::stopTimer(number);
+  }
   listeners.clear();
 }
 
@@ -244,11 +259,14 @@ void Maps::nextMap() {
     lostn = lostn < 5 && moveMap == MAZE[lostn] ? lostn + 1 : 0;
   } else {
     Cell to = Cell{mapX, mapY} + stepTo(moveMap);
-    mapX = to.x, mapY = to.y, lostn = 0;
+    mapX = to.x;
+    mapY = to.y;
+    lostn = 0;
   }
   if (warpTarget) {
     player->cell = warpTarget->hero;
-    mapX = warpTarget->place.x, mapY = warpTarget->place.y;
+    mapX = warpTarget->place.x;
+    mapY = warpTarget->place.y;
   } else {
     mapVisits[std::size_t(mapY)][std::size_t(mapX)] = true;
     Cell& cell = player->cell;
@@ -278,7 +296,8 @@ void Maps::prepareNeighbours() {
   for (auto* there : next) {
     auto painted = ScreenArt::of(*there);
     auto rim = art::rim(Theme::find(there->theme));
-    ahead.push_back(painted), rims.push_back(rim);
+    ahead.push_back(painted);
+    rims.push_back(rim);
     std::vector<anim::Figure> people, foes;
     for (auto& thing : there->things)
       if (thing.kind == "npc") people.push_back(Townsperson::look(std::string(thing.word(0)), DOWN));
@@ -363,7 +382,10 @@ static void carryOut(const MapScreen::Deeds& deeds) {
 }
 
 void Maps::turnSwitch() {
-  if (!busy && holds(screen->switched.when)) carryOut(screen->switched), updateNPCs();
+  if (!busy && holds(screen->switched.when)) {
+    carryOut(screen->switched);
+    updateNPCs();
+  }
   checkSwitches();
 }
 
@@ -485,7 +507,10 @@ void Maps::findPath(Cell to, bool reuse) {
         if (!next.inside() || !tryNode(Cell::at(best), side)) continue;
         Node& link = nodes[std::size_t(next.index())];
         int distance = node.distance + (tileAt(next) == LAVA ? 5 : 1);
-        if (!link.done && link.distance > distance) link.distance = distance, link.previous = best;
+        if (!link.done && link.distance > distance) {
+          link.distance = distance;
+          link.previous = best;
+        }
       }
     }
   }
@@ -554,7 +579,9 @@ void Maps::select() {
       findPath(place, known);
       known = true;
       if (!isPath || (found && (side == DOWN ? path.size() >= best.size() : path.size() > best.size()))) continue;
-      found = true, best = path, interact = side;
+      found = true;
+      best = path;
+      interact = side;
     }
     path = best;
   } else {
@@ -585,8 +612,8 @@ void Maps::highlight() {
                stage::touchedAt(stage::pointer()) == this;
   marker->visible = pointer->visible = shown;
   if (!shown) return;
-  marker->x = cell.x * CELL_WIDTH, marker->y = cell.y * CELL_HEIGHT;
-  pointer->x = at.x, pointer->y = at.y - 6;
+  marker->moveTo(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT);
+  pointer->moveTo(at.x, at.y - 6);
   int tile = tileAt(cell);
   marker->blocked = tile == WALL || needsBoots(tile);
   if (marker->blocked) pointer->look = Pointer::BLOCKED;

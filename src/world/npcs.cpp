@@ -41,7 +41,8 @@ void load() {
     auto words = line.words();
     if (line.indent == 0) {
       NPC& npc = ALL_NPCS.emplace_back();
-      npc.key = words[0].text, npc.line = line;
+      npc.key = words[0].text;
+      npc.line = line;
       continue;
     }
     if (ALL_NPCS.empty()) continue;

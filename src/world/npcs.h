@@ -23,7 +23,10 @@ struct NPC : Quest {
   std::string sign();     // over the head: "!" has something to give, "..." still wants something
   // Whether the party has everything that is wanted. `take` removes it.
   bool checkQuest(bool take = true);
-  void init() { flag = true, flag2 = false; }
+  void init() {
+    flag = true;
+    flag2 = false;
+  }
 };
 
 namespace NPCs {

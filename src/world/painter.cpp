@@ -180,8 +180,10 @@ class ScreenPainter {
       grows = false;
       for (Cell c : every("CBM"))
         if (!cells.count(c) && (cells.count({c.x + 1, c.y}) || cells.count({c.x - 1, c.y}) ||
-                                cells.count({c.x, c.y - 1}) || cells.count({c.x, c.y + 1})))
-          cells.insert(c), grows = true;
+                                cells.count({c.x, c.y - 1}) || cells.count({c.x, c.y + 1}))) {
+          cells.insert(c);
+          grows = true;
+        }
     }
     return cells;
   }
@@ -414,7 +416,10 @@ class ScreenPainter {
     std::vector<int> ridge;
     bool free = true;  // the ridge may rise over scenery only
     for (Cell c : roof.cells)
-      if (c.y == top) ridge.push_back(c.x), free &= !seen({c.x, top - 1});
+      if (c.y == top) {
+        ridge.push_back(c.x);
+        free &= !seen({c.x, top - 1});
+      }
     double up = free ? -22 : -2;
     shape(roof.path({up, -7, 2, -7, 9, 0}), colours[2]);
     shape(roof.path({up, -7, 9, -7, 9, 0}), colours[0]);

@@ -82,7 +82,8 @@ std::string Region::path(const Outline& how) const {
       double x = loop[j].end.x * W, y = loop[j].end.y * H;
       for (Cell side : {loop[j].side, loop[(j + 1) % n].side}) {
         double move = side.y < 0 ? how.north : side.x > 0 ? how.east : side.y > 0 ? how.south : how.west;
-        x -= side.x * move, y -= side.y * move;
+        x -= side.x * move;
+        y -= side.y * move;
       }
       corner[j] = {x, y};
     }

@@ -48,7 +48,11 @@ std::vector<Cell> MapScreen::landmark(Cell cell) const {
 
 stage::Point footOf(const std::vector<Cell>& cells) {
   int from = COLUMNS, to = 0, foot = 0;
-  for (Cell c : cells) from = std::min(from, c.x), to = std::max(to, c.x), foot = std::max(foot, c.y);
+  for (Cell c : cells) {
+    from = std::min(from, c.x);
+    to = std::max(to, c.x);
+    foot = std::max(foot, c.y);
+  }
   return {(from + to + 1) * CELL_WIDTH / 2.0, double(foot * CELL_HEIGHT + FOOT)};
 }
 

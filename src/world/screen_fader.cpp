@@ -6,7 +6,9 @@
 
 ScreenFader::ScreenFader(Maps& maps) : Clip("fader"), maps(maps) {
   frames = 86;
-  label("fadeIn", 2), label("fadeOut", 14), label("fadeOut2", 26);
+  label("fadeIn", 2);
+  label("fadeOut", 14);
+  label("fadeOut2", 26);
   // Frame 7 takes one off `busy`: when the field starts, it is added here; in a warp, the cat has added it.
   at(1, [this] {
     ++this->maps.busy;
@@ -28,7 +30,10 @@ ScreenFader::ScreenFader(Maps& maps) : Clip("fader"), maps(maps) {
     stop();
     this->maps.startBattle(true);
   });
-  slide(39, RIGHT), slide(51, LEFT), slide(63, UP), slide(75, DOWN);
+  slide(39, RIGHT);
+  slide(51, LEFT);
+  slide(63, UP);
+  slide(75, DOWN);
 }
 
 // The old screen slides out by 150 pixels, faster and faster, then the new one in by another 150.
@@ -53,7 +58,7 @@ void ScreenFader::slide(int first, const std::string& side) {
   at(first + 5, [this, side, out] {
     maps.nextMap();
     maps.slideBeside(opposite(side));
-    maps.x = -out.x * 150, maps.y = -out.y * 150;
+    maps.moveTo(-out.x * 150, -out.y * 150);
   });
   at(first + 11, [this] {
     home();

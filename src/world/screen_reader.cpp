@@ -185,7 +185,8 @@ void readPlace(MapScreen& screen, const Fact& fact) {
 }
 
 void readArea(MapScreen& screen, const Fact& fact) {
-  screen.area = fact.words[0].text, screen.border = fact.words.size() > 1 && fact.words[1] == "border";
+  screen.area = fact.words[0].text;
+  screen.border = fact.words.size() > 1 && fact.words[1] == "border";
   auto& areas = MapData::areas();
   fact.expect(std::any_of(areas.begin(), areas.end(), [&](auto& one) { return one.name == screen.area; }), "area");
 }
@@ -229,7 +230,10 @@ void readScene(MapScreen& screen, const Fact& fact) {
   else if (words.size() > 1) words[1].wrong("a scene knows no " + std::string(words[1].text));
   for (Cell cell : scene.cells) {  // a spot to step on, by the scene's place in the list
     MapScreen::Thing spot;
-    spot.kind = "scene", spot.number = int(screen.scenes.size()), spot.cell = cell, spot.line = fact.line;
+    spot.kind = "scene";
+    spot.number = int(screen.scenes.size());
+    spot.cell = cell;
+    spot.line = fact.line;
     screen.things.push_back(spot);
   }
   screen.scenes.push_back(scene);

@@ -48,7 +48,7 @@ Splash::Splash() : Clip("splash") {
 }
 
 void Splash::rest() {
-  x = 433, y = -225;
+  moveTo(433, -225);
   if (frame() >= REFUSED) go(1, false);  // its page is closed: the reason is gone
 }
 
@@ -59,8 +59,7 @@ void Splash::refuse(const std::string& words) {
                      corner = parent()->fromCanvas({stage::areaX, stage::areaY});
   const stage::Box size = stage::measureText(why, reason());
   const double half = size.width / 2 + 20;
-  x = std::clamp(at.x, corner.x + half, corner.x + 700 - half);
-  y = std::max(at.y - 18, corner.y + size.height + 24);
+  moveTo(std::clamp(at.x, corner.x + half, corner.x + 700 - half), std::max(at.y - 18, corner.y + size.height + 24));
   go(REFUSED);
 }
 

@@ -96,7 +96,7 @@ Strip::Strip(const std::function<void(const std::string&)>& open) : Clip("strip"
   make<PartyBars>();
   for (int i = 0; i < 12; ++i) {
     auto& button = make<StripButton>(BUTTONS[i], i < 6 ? "blue" : "violet");
-    button.x = 275 + 70 * (i % 6), button.y = i < 6 ? 410 : 455;
+    button.moveTo(275 + 70 * (i % 6), i < 6 ? 410 : 455);
     button.onPress = [open, &button] { open(button.menu); };
   }
 }

@@ -34,8 +34,9 @@ TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods
   arrow = mode == MapMenu::EXCHANGE && !paid.empty();
   frames = 2;  // runs its script in every tick
   auto& close = make<kit::Button>(22, 20, "x", "red");
-  close.name = "close", close.textSize = 11;
-  close.x = hitBox.width - 28, close.y = 5;
+  close.name = "close";
+  close.textSize = 11;
+  close.moveTo(hitBox.width - 28, 5);
   close.onPress = [this] {
     stage::playSound("press");
     remove();

@@ -152,8 +152,7 @@ AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
   x = 404;
   visible = false;
   stars = &make<Stars>();
-  stars->x = wide / 2;
-  stars->y = top() + 42;
+  stars->moveTo(wide / 2, top() + 42);
   for (int i = 0; i < 4; ++i) {
     const std::string p = std::to_string(i);
     Slot& slot = slots[i];
@@ -162,18 +161,15 @@ AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
     slot.gainBar = &make<ExpBar>("expBar" + p + "2", true);
     slot.lvl = &make<LevelUp>("lvl" + p);
     const double row = top() + firstRow + rowHeight * i;
-    slot.icon->x = 15;
-    slot.icon->y = row;
-    for (stage::Clip* bar : {slot.expBar, slot.gainBar}) bar->x = 56, bar->y = row + 8;
-    slot.lvl->x = 142;
-    slot.lvl->y = row + 14;
+    slot.icon->moveTo(15, row);
+    for (stage::Clip* bar : {slot.expBar, slot.gainBar}) bar->moveTo(56, row + 8);
+    slot.lvl->moveTo(142, row + 14);
   }
   auto box = [this](const char* name, int place) {
     auto style = kit::number(14);
     style.align = stage::TextStyle::centre;
     auto& label = make<kit::Label>("", style, name);
-    label.x = 62 + 101 * place;
-    label.y = totals + 5;
+    label.moveTo(62 + 101 * place, totals + 5);
     return &label;
   };
   expBox = box("expBox", 0);
@@ -276,7 +272,8 @@ void AwardDisplay::draw(Canvas& canvas) const {
   title.align = stage::TextStyle::centre;
   const double ribbon = stage::measureText(text("battle.victory"), title).width + 56;
   kit::draw(canvas, "ribbon", {wide / 2 - ribbon / 2, top - 15, ribbon, 32});
-  title.colour = stage::rgb(0x5a2c14), title.outlineWidth = 0;
+  title.colour = stage::rgb(0x5a2c14);
+  title.outlineWidth = 0;
   kit::write(canvas, wide / 2, top - 12, text("battle.victory"), title);
   auto style = kit::number(12);
   for (int i = 0; i < 4; ++i)

@@ -107,7 +107,10 @@ void fit(kit::Label& label, double room) {
   label.style = kit::number(13);
   label.style.align = stage::TextStyle::centre;
   const double wide = stage::measureText(label.text, label.style).width;
-  if (wide > room) label.style.size *= room / wide, label.style.outlineWidth = 1.4;
+  if (wide > room) {
+    label.style.size *= room / wide;
+    label.style.outlineWidth = 1.4;
+  }
   label.y = middle - label.style.size * 0.65;
 }
 
@@ -115,8 +118,7 @@ kit::Label& number(stage::Clip& in, const std::string& name, double x, double y,
   auto style = kit::number(size);
   style.align = stage::TextStyle::centre;
   auto& label = in.make<kit::Label>("", style, name);
-  label.x = x;
-  label.y = y - size * 0.65;
+  label.moveTo(x, y - size * 0.65);
   label.touchable = false;
   return label;
 }
@@ -124,8 +126,7 @@ kit::Label& number(stage::Clip& in, const std::string& name, double x, double y,
 }  // namespace
 
 PlayerBars::PlayerBars() : Clip("playerBars") {
-  x = 3;
-  y = 350;
+  moveTo(3, 350);
   frames = 2;
   stop();
   for (int i = 0; i < 4; ++i) {
@@ -135,13 +136,11 @@ PlayerBars::PlayerBars() : Clip("playerBars") {
     auto& section = make<stage::Clip>("section" + p);
     auto gauge = [&](const char* name, const char* kind, double left, double width, double height) {
       auto& bar = make<Gauge>(name + p, kind, width, height);
-      bar.x = left;
-      bar.y = row - height / 2;
+      bar.moveTo(left, row - height / 2);
       return &bar;
     };
     auto& head = make<Head>("icon" + p);
-    head.x = 11;
-    head.y = row - 13;
+    head.moveTo(11, row - 13);
     Slot slot{gauge("hpBar", "hp", 49, 95, 14),
               gauge("mpBar", "mp", 149, 61, 14),
               gauge("limitBar", "limit", 215, 39, 10),
@@ -181,7 +180,8 @@ void PlayerBars::update() {
     slot.stats->visible = hero && frame() == 1;  // not once the battle is won
     slot.hpBox->text = !hero ? "" : hero->maxHP < 100000 ? hero->getHp() : GUI::formatSum(hero->realHP);
     slot.mpBox->text = hero ? hero->getMp() : "";
-    fit(*slot.hpBox, 66), fit(*slot.mpBox, 46);
+    fit(*slot.hpBox, 66);
+    fit(*slot.mpBox, 46);
     slot.icon->go(hero ? hero->playerNo : 5, false);
     slot.ready = hero && hero->limit >= 100;
     if (!hero) continue;
@@ -218,8 +218,7 @@ constexpr double foesWide = 145, foesHigh = 122, switchesTop = 89;
 }  // namespace
 
 FoeBars::FoeBars() : Clip("foeBars") {
-  x = home;
-  y = 374;
+  moveTo(home, 374);
   frames = 2;  // so that script() runs in every tick
   for (int i = 0; i < 5; ++i) {
     foeBar.push_back(&make<Gauge>("foeBar" + std::to_string(i), "foe", 108, 8));
@@ -231,7 +230,7 @@ FoeBars::FoeBars() : Clip("foeBars") {
   waveBox = &make<kit::Label>("", style, "waveBox");
   waveBox->x = foesWide / 2;
   auto& switches = make<MiniOptions>();
-  switches.x = 12, switches.y = switchesTop;
+  switches.moveTo(12, switchesTop);
   updateFoes();
   Options::save();  // at the start of every battle
 }

@@ -34,7 +34,10 @@ class PlayerArrow : public stage::Clip {
     stop();
   }
   void script() override {
-    if (frame() == 1) stop(), visible = false;
+    if (frame() == 1) {
+      stop();
+      visible = false;
+    }
     if (frame() == 4) visible = true;
     if (frame() == 72) go("middle");
   }
@@ -79,8 +82,7 @@ BattleMenu::BattleMenu() : Clip("battleMenu") {
                        void (BattleMenu::*run)()) {
     auto& made = panel.make<kit::Button>(width, 36, text("battle." + std::string(name)), tone);
     made.name = name;
-    made.x = x;
-    made.y = panel.bottom() - 50;
+    made.moveTo(x, panel.bottom() - 50);
     made.onPress = [this, run] { (this->*run)(); };
     return &made;
   };
@@ -114,8 +116,7 @@ void BattleMenu::tearDown() {
 
 void BattleMenu::moveCursor() {
   const stage::Point there = fromCanvas(stage::pointer());
-  cursor->x = there.x - 12;
-  cursor->y = there.y - 6;
+  cursor->moveTo(there.x - 12, there.y - 6);
   cursor->tint.alpha = commandMenu->goesBack() ? 0 : 1;  // the icon would hide the button's caption
 }
 
@@ -141,13 +142,15 @@ void BattleMenu::startTurn() {
   hero->startTurn();
   openRecentMenu();
   if (!hero->slime && hero->graphic) {
-    playerArrow->x = hero->graphic->getX(4) - 5;
-    playerArrow->y = hero->graphic->getY(4) - 40;
+    playerArrow->moveTo(hero->graphic->getX(4) - 5, hero->graphic->getY(4) - 40);
     if (hero->statusDisplay) playerArrow->y = std::min(playerArrow->y, hero->statusDisplay->top() - 10);
     playerArrow->go("intro");
   }
   for (std::size_t i = 0; i < Battle::players.size() && i < 3; ++i)
-    if (hero == Battle::players[i]) pointer2->y = slotHeights[i], pointer2->visible = true;
+    if (hero == Battle::players[i]) {
+      pointer2->y = slotHeights[i];
+      pointer2->visible = true;
+    }
 }
 
 void BattleMenu::selectSkill(Battle::Selected command) {
@@ -269,8 +272,7 @@ void BattleMenu::addToRecent(Spell* spell) {
 void BattleMenu::showCrosshair(Target& target, bool deadToo) {
   if ((target.dead && !deadToo) || !target.graphic) return;
   auto& mark = make<Crosshair>(&target);
-  mark.x = target.graphic->getX(2);
-  mark.y = target.graphic->getY(2);
+  mark.moveTo(target.graphic->getX(2), target.graphic->getY(2));
   mark.scaleX = mark.scaleY = 1.2;
   if (target.isPlayer) mark.name = "on" + target.graphicType;
   for (std::size_t i = 0; i < Battle::foes.size(); ++i)
@@ -281,8 +283,7 @@ void BattleMenu::showCrosshair(Target& target, bool deadToo) {
 void BattleMenu::groupCrosshair(double x, double y, double size, std::vector<Target*> group) {
   std::erase_if(group, [](const Target* one) { return !one || one->dead || !one->graphic; });
   auto& mark = make<Crosshair>(std::move(group));
-  mark.x = x;
-  mark.y = y;
+  mark.moveTo(x, y);
   mark.scaleX = mark.scaleY = size;
   mark.surround();
   mark.setDepth(0);
@@ -321,8 +322,7 @@ void BattleMenu::showSwapCrosshairs() {
   for (Player* hero : Battle::players) {
     if (hero == Battle::currentPlayer || !hero->canTakeTurn() || !hero->graphic) continue;
     auto& mark = make<SwapMarker>(*hero);
-    mark.x = hero->graphic->getX(2) - 5;
-    mark.y = hero->graphic->getY(2) + 15;
+    mark.moveTo(hero->graphic->getX(2) - 5, hero->graphic->getY(2) + 15);
     mark.scaleX = mark.scaleY = 1.2;
     mark.setDepth(0);
     crosshairs.emplace_back(mark);
@@ -342,8 +342,7 @@ void BattleMenu::showInfoBubbles() {
     auto& bubble =
         make<Bubble>(foe, [this](const Thing& thing) { showFoeStats(*static_cast<Foe*>(std::get<Target*>(thing))); });
     bubble.name = "infoFoe" + std::to_string(i);
-    bubble.x = foe->graphic->getX(4) + 35;
-    bubble.y = std::max(foe->graphic->getY(4), StatusDisplay::highest()) + 25;
+    bubble.moveTo(foe->graphic->getX(4) + 35, std::max(foe->graphic->getY(4), StatusDisplay::highest()) + 25);
     bubble.setDepth(0);
     bubbles.emplace_back(bubble);
   }

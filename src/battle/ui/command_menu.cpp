@@ -41,8 +41,7 @@ CommandMenu::CommandMenu() : Popup("commandMenu") {
   for (const Command& command : commandList) {
     auto& button = make<kit::Button>(width, height, text("battle." + std::string(command.name)), command.tone);
     button.name = command.name;
-    button.x = left;
-    button.y = command.middle - 18;
+    button.moveTo(left, command.middle - 18);
     button.icon = anim::mark(command.mark);
     button.onPress = [open = command.open] {
       if (Battle::menu) (*Battle::menu.*open)();
@@ -61,8 +60,7 @@ CommandMenu::CommandMenu() : Popup("commandMenu") {
   for (kit::Button* button : commands) button->textSize = std::max(size, 10.0);
   cancel = &make<kit::Button>(width, 40, text("battle.cancel"), "red");
   cancel->name = "cancel";
-  cancel->x = left;
-  cancel->y = 207;
+  cancel->moveTo(left, 207);
   cancel->textSize = 16;
   cancel->onUse = [] {
     if (Battle::menu) Battle::menu->cancelSelection();
@@ -94,7 +92,8 @@ void CommandMenu::draw(stage::Canvas& canvas) const {
   if (!playerNo) return;
   if (page() == CANCEL && !why.empty()) {
     auto style = kit::body(15);
-    style.outline = kit::ink, style.outlineWidth = 2.5;
+    style.outline = kit::ink;
+    style.outlineWidth = 2.5;
     kit::write(canvas, left + width + 12, cancel->y + 10, why, style);
   }
   kit::draw(canvas, "portrait", {left, 161, width, 36});

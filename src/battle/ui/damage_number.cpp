@@ -44,7 +44,8 @@ Look lookOf(int style, const std::string& amount) {
   const Look good{"", "", "", cream, rgb(0xa6ec7a), rgb(0x22683c)},
       bad{"", "", "", cream, rgb(0xffa6b4), rgb(0x8a2450)};
   auto like = [](Look look, std::string words, std::string mark = {}) {
-    look.words = std::move(words), look.mark = std::move(mark);
+    look.words = std::move(words);
+    look.mark = std::move(mark);
     return look;
   };
   switch (style) {
@@ -96,7 +97,10 @@ std::shared_ptr<const stage::Bitmap> paint(const Look& look, double scale) {
   auto written = [&](Canvas& canvas, double down, Colour colour, double outline) {
     auto style = letters;
     style.colour = colour;
-    if (outline > 0) style.outline = colour, style.outlineWidth = outline;
+    if (outline > 0) {
+      style.outline = colour;
+      style.outlineWidth = outline;
+    }
     kit::write(canvas, left, down - high / 2, look.words, style);
   };
   Canvas face(scale);
@@ -164,7 +168,8 @@ Motion leap(double age, double life, double side, double up) {
   now.wide = now.tall = age < 4 ? grown : settled;
   // Squeezed for a moment where it lands.
   const double press = std::max(0.0, 1 - std::abs(age - jump) / 2.5) * 0.2;
-  now.wide *= 1 + press, now.tall *= 1 - press;
+  now.wide *= 1 + press;
+  now.tall *= 1 - press;
   now.alpha = 1 - between(0, 1, (age - life + 12) / 12);
   now.y -= between(0, 10, (age - life + 12) / 12);
   return now;
@@ -193,11 +198,10 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
   made.over = &over;
   const double sideways = stage::looks.part(), down = stage::looks.part();
   if (over.graphic) {
-    made.x = over.graphic->getX(4) - 610 + 60 * sideways + (over.isPlayer ? 40 : 0);
-    made.y = over.graphic->getY(4) - 10 + 25 * down;
+    made.moveTo(over.graphic->getX(4) - 610 + 60 * sideways + (over.isPlayer ? 40 : 0),
+                over.graphic->getY(4) - 10 + 25 * down);
   } else {
-    made.x = -540 + 15 * sideways;
-    made.y = 50 + 5 * down;
+    made.moveTo(-540 + 15 * sideways, 50 + 5 * down);
   }
   const Look look = lookOf(style, made.number);
   made.half = stage::measureText(look.words, {.size = look.size}).width / 2 + (look.mark.empty() ? 4 : look.size);
@@ -213,12 +217,15 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
   if (together.size() > 2) {
     for (std::size_t i = 0; i < together.size(); ++i) {
       DamageNumber& one = *together[i];
-      one.column = int(i), one.columns = int(together.size());
+      one.column = int(i);
+      one.columns = int(together.size());
       one.half = i ? -1000 : signWidth / 2 * one.columns;
     }
     together[0]->findPlace();
-    for (DamageNumber* one : together)
-      one->x = together[0]->x, one->y = together[0]->y, one->moved = together[0]->moved;
+    for (DamageNumber* one : together) {
+      one->moveTo(together[0]->x, together[0]->y);
+      one->moved = together[0]->moved;
+    }
   } else {
     made.findPlace();
     if (made.counts()) made.standInColumn();
@@ -249,7 +256,10 @@ void DamageNumber::findPlace() {
             to > there.y + otherTop - bounce)
           cost += other->over == over ? 1000 : 100;
       }
-      if (cost < least) least = cost, moved = {right, down};
+      if (cost < least) {
+        least = cost;
+        moved = {right, down};
+      }
     }
 }
 
@@ -304,7 +314,8 @@ void DamageNumber::script() {
   if (leaving && ++leaving > fade) return remove();
   // Moves away if a speech box or a medal notice has come up over it.
   if (over && columns == 0 && top() < highest() - 1) counts() ? standInColumn() : findPlace();
-  seen.x += (moved.x - seen.x) / 3, seen.y += (moved.y - seen.y) / 3;
+  seen.x += (moved.x - seen.x) / 3;
+  seen.y += (moved.y - seen.y) / 3;
   switch (frame()) {
     case 1:
     case 2:

@@ -66,13 +66,11 @@ std::pair<std::string, stage::Colour> FoeStats::written(double factor, bool elem
 }
 
 FoeStats::FoeStats() : Popup("foeStats") {
-  x = page.x;
-  y = page.y;
+  moveTo(page.x, page.y);
   touchable = touchableChildren = false;
   auto row = [this](std::vector<Resistance*>& all, double top, std::string name, std::string_view mark) {
     auto& one = make<Resistance>(std::move(name), mark);
-    one.x = left + cell * double(all.size());
-    one.y = top;
+    one.moveTo(left + cell * double(all.size()), top);
     all.push_back(&one);
   };
   for (Element::Id id : Element::ELEMENTS) row(elements, elementsTop, std::string(value(id)), value(id));

@@ -40,23 +40,20 @@ class StatRow : public Symbol {
 }  // namespace
 
 HeroSheet::HeroSheet() : Popup("stats") {
-  x = page.x;
-  y = page.y;
+  moveTo(page.x, page.y);
   hitBox = {0, 0, page.width, page.height};
   double down = 98;
   for (Stats::Id id : Stats::STATS) {
     auto& row = make<StatRow>(id);
-    row.x = 16;
-    row.y = down;
+    row.moveTo(16, down);
     down += rowHeight;
   }
-  auto place = [](stage::Clip& cell, int i, double top) { cell.x = right + i % 6 * 42, cell.y = top + i / 6 * 41; };
+  auto place = [](stage::Clip& cell, int i, double top) { cell.moveTo(right + i % 6 * 42, top + i / 6 * 41); };
   for (int i = 0; i < Element::COUNT; ++i) place(make<Resistance>(Element::ELEMENTS[i]), i, 40);
   for (int i = 0; i < int(Status::RESISTANCE.size()); ++i) place(make<Resistance>(Status::RESISTANCE[i]), i, 154);
   auto& cancel = make<kit::Button>(110, 40, text("word.close"), "red");
   cancel.name = "cancel";
-  cancel.x = page.width - 128;
-  cancel.y = page.height - 60;
+  cancel.moveTo(page.width - 128, page.height - 60);
   cancel.onUse = [this] { close(); };
 }
 

@@ -69,7 +69,7 @@ void StatusDisplay::Icon::draw(stage::Canvas& canvas) const {
 }
 
 StatusDisplay::StatusDisplay(stage::Point head) : Clip("statusDisplay"), head(head) {
-  x = head.x, y = head.y;
+  moveTo(head.x, head.y);
   scaleX = scaleY = size;
 }
 
@@ -99,8 +99,7 @@ StatusDisplay::Icon& StatusDisplay::icon(const char* name, std::string_view mark
 }
 
 void StatusDisplay::position(Icon& icon, double row) {
-  icon.x = 20 + pp * apart - p * apart / 2;
-  icon.y = row;
+  icon.moveTo(20 + pp * apart - p * apart / 2, row);
   ++pp;
 }
 
@@ -116,8 +115,7 @@ void StatusDisplay::update(const Target& of) {
   // AUTOLIFE has a place of its own, beside the head.
   if (int lives = of.status[Status::AUTOLIFE]) {
     Icon& heart = icon("autolife", "autolife", Status::icon(Status::AUTOLIFE), lives);
-    heart.x = -48;
-    heart.y = 22 - lower;
+    heart.moveTo(-48, 22 - lower);
   }
   auto change = [&](Stats::Id id) { return int(of.buffs[id]) - 100; };
   p = int(std::count_if(std::begin(buffs), std::end(buffs), [&](Stats::Id id) { return change(id) != 0; }));

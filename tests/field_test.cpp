@@ -214,7 +214,7 @@ TEST_F(Field, AFoeFightsOnceAndIsBackAfterAChangeOfArea) {
   play(
       "map 13 2 3\nwalk 4 3\nuntil Game.mode=battle 60\nuntil Game.mode=map 4000\nwait 20\nexpect Maps.x=3\nexpect "
       "Maps.busy=0");
-  EXPECT_EQ(Maps::foeData[13][0], Maps::RETURNS);
+  EXPECT_EQ(Maps::foeData[13][0], Maps::BEATEN_FOR_NOW);
   EXPECT_EQ(tile(4, 3), FREE);
   play("walk 8 8\nuntil Game.mode=battle 60\nuntil Game.mode=map 4000\nwait 20\nexpect Maps.y=8");
   EXPECT_EQ(tile(8, 8), FREE);
@@ -237,13 +237,13 @@ TEST_F(Field, OnePressesWhatOneSees) {
   FieldState::switchData[900] = true;
   const int had = Items::find("bacon")->quantity;
   play("map 13 2 3");
-  auto meant = [](Cell cell, double above) {
-    return Game::maps->meant({cell.x * 50 + 25.0, cell.y * 40 + FOOT - above});
+  auto pressed = [](Cell cell, double above) {
+    return Game::maps->pressedCell({cell.x * 50 + 25.0, cell.y * 40 + FOOT - above});
   };
-  EXPECT_EQ(meant({3, 5}, 50), (Cell{3, 5}));  // what lies on it
-  EXPECT_EQ(meant({9, 6}, 90), (Cell{9, 6}));  // his crown, in front of the chest
-  EXPECT_EQ(meant({6, 6}, 45), (Cell{6, 6}));  // a face
-  EXPECT_EQ(meant({6, 6}, 75), (Cell{6, 4}));  // ground above a hat
+  EXPECT_EQ(pressed({3, 5}, 50), (Cell{3, 5}));  // what lies on it
+  EXPECT_EQ(pressed({9, 6}, 90), (Cell{9, 6}));  // his crown, in front of the chest
+  EXPECT_EQ(pressed({6, 6}, 45), (Cell{6, 6}));  // a face
+  EXPECT_EQ(pressed({6, 6}, 75), (Cell{6, 4}));  // ground above a hat
   const stage::Point goods = Game::maps->toCanvas({175, 5 * 40 + FOOT - 50});
   play("press " + std::to_string(goods.x) + ',' + std::to_string(goods.y) + "\nwait 60");
   EXPECT_EQ(Items::find("bacon")->quantity, had + 1);
@@ -397,7 +397,7 @@ TEST_F(Field, EveryScreenCanBeEntered) {
     stage::draw(canvas);
     std::set<Cell> met;
     for (double x = 2.5; x < 700; x += 5)
-      for (double y = 2.5; y < 400; y += 5) met.insert(field.meant({x, y}));
+      for (double y = 2.5; y < 400; y += 5) met.insert(field.pressedCell({x, y}));
     for (int i = 0; i < COLUMNS * ROWS; ++i)
       if (const Cell cell = Cell::at(i); !screen.blocks(cell) && !met.count(cell))
         ADD_FAILURE() << "screen " << number << ": nobody can press " << cell.x << ' ' << cell.y;

@@ -36,7 +36,7 @@ TEST(Motions, endAsleepBeforeTheirClipStops) {
         const Script* script = clip.at(frame);
         if (!script || std::none_of(script->begin(), script->end(), [](auto& step) { return step.op == Op::still; }))
           continue;
-        EXPECT_LE(motion.lies, frame) << clip.name.text();
+        EXPECT_LE(motion.asleepFrom, frame) << clip.name.text();
         EXPECT_EQ(motion.at(frame).at, 1) << clip.name.text();
         ++bosses;
       }

@@ -82,7 +82,7 @@ void playFor(int evenings) {
   Spells::learnBonusSpell(*Players::player1, *Spells::find("berserk"));
   Spells::learnBonusSpell(*Players::player1, *Spells::find("rapture"));
   FieldState::chestData[33][2] = FieldState::DONE;
-  FieldState::foeData[28][1] = FieldState::RETURNS;
+  FieldState::foeData[28][1] = FieldState::BEATEN_FOR_NOW;
   FieldState::blockData[38][4] = {3, 7};
   FieldState::switchData[12] = true;
   FieldState::warpData[3] = true;

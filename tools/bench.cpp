@@ -18,8 +18,8 @@
 #include "battle/ui/status_display.h"
 #include "data/clips.h"
 #include "data/spells.h"
-#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
+#include "pilot/temporary_profile.h"
 #include "save/save_data.h"
 #include "shell/main.h"
 #include "stage/canvas.h"
@@ -331,7 +331,7 @@ BENCHMARK(save)->Name("save")->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int count, char** words) {
-  static const pilot::PassingProfile profile;
+  static const pilot::TemporaryProfile profile;
   benchmark::Initialize(&count, words);
   // Names and milliseconds, nothing else.
   struct Lines : benchmark::BenchmarkReporter {

@@ -106,7 +106,7 @@ void checkClip(const Timeline& clip) {
 }
 
 // The steps of a hero's body as a dark double plays them: of "if:double magic1 else castSpell fi" only magic1.
-Script forFoes(const Script& steps) {
+Script asDouble(const Script& steps) {
   Script result;
   std::set<std::size_t> otherwise;  // where the hero's branches begin
   for (std::size_t i = 0; i < steps.size(); ++i) {
@@ -178,7 +178,7 @@ void checkFoe(const FoeKind& kind) {
     for (auto& block : clip.blocks)
       for (int i = block.first; frame >= block.first && frame <= block.last && i <= block.last; ++i)
         if (auto* steps = clip.at(i))
-          for (auto& step : forFoes(*steps))
+          for (auto& step : asDouble(*steps))
             if (step.op == Op::call && !kind.routine(step.name) && !heroesOnly(step.name))
               at.wrong(name, ": what happens at ", step.name.text(), ", which its body calls in ",
                        outcome.motion.text(), "?");

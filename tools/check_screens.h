@@ -112,7 +112,7 @@ class ScreenCheck {
       if (!there) thing.line.wrong(what);
     };
     if (thing.kind == "npc") needs(NPCs::isKnown(key), "townsfolk.txt has nobody called " + key);
-    if (thing.kind == "sign" && !hasText("sign." + key + ".1")) missing("sign." + key + ".1", thing.line);
+    if (thing.kind == "sign" && !hasText("sign." + key + ".1")) reportMissing("sign." + key + ".1", thing.line);
     if (thing.kind == "shop") needs(data::hasList(key), "lists.txt doesn't say what " + key + " sells");
     if (thing.kind == "key") Items::find(thing.words.at(0));
     if (thing.kind == "ped") Items::find(thing.words.at(1));

@@ -14,8 +14,8 @@
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "data/items.h"
-#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
+#include "pilot/temporary_profile.h"
 #include "shell/main.h"
 #include "stage/stage.h"
 
@@ -127,7 +127,7 @@ int main(int count, char** words) {
     std::cerr << "displays DIRECTORY [LANGUAGE ...]\n";
     return 1;
   }
-  static const pilot::PassingProfile profile;
+  static const pilot::TemporaryProfile profile;
   folder = words[1];
   std::filesystem::create_directories(folder);
   Main::start();

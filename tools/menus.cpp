@@ -16,8 +16,8 @@
 #include "data/medals.h"
 #include "data/spells.h"
 #include "interface/gui.h"
-#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
+#include "pilot/temporary_profile.h"
 #include "services/facade.h"
 #include "services/overlay.h"
 #include "services/start_flow.h"
@@ -401,7 +401,7 @@ int main(int count, char** words) {
     std::cerr << "menus DIRECTORY [battle|pages|services] [LANGUAGE ...]\n";
     return 1;
   }
-  static const pilot::PassingProfile profile;
+  static const pilot::TemporaryProfile profile;
   folder = words[1];
   std::filesystem::create_directories(folder);
   std::vector<int> languages;

@@ -12,8 +12,8 @@
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "data/heroes.h"
-#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
+#include "pilot/temporary_profile.h"
 #include "shell/main.h"
 #include "stage/stage.h"
 #include "stage/text.h"
@@ -55,7 +55,7 @@ int main(int count, char** words) {
     std::cerr << "motions OUT.png WHO [LABEL ...]\n";
     return 1;
   }
-  static const pilot::PassingProfile profile;
+  static const pilot::TemporaryProfile profile;
   const std::string who = words[2];
   Main::start();
   Main::initState();

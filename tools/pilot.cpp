@@ -7,7 +7,7 @@
 #include <fstream>
 #include <iostream>
 
-#include "pilot/passing_profile.h"
+#include "pilot/temporary_profile.h"
 #include "shell/main.h"
 #include "stage/picture.h"
 #include "stage/store.h"
@@ -23,7 +23,7 @@ int main(int count, char** words) {
     return 1;
   }
   if (!profile.empty()) stage::storeFolder(profile);
-  else static const pilot::PassingProfile passing;
+  else static const pilot::TemporaryProfile passing;
   Main::start();
   Main::initMore();
   pilot::Pilot player;

@@ -16,8 +16,8 @@
 #include "data/texts.h"
 #include "effect_sheet.h"
 #include "interface/panels.h"
-#include "pilot/passing_profile.h"
 #include "pilot/pilot.h"
+#include "pilot/temporary_profile.h"
 #include "shell/main.h"
 #include "stage/content.h"
 #include "stage/stage.h"
@@ -505,7 +505,7 @@ int main(int count, char** arguments) {
     std::puts("sheet DIRECTORY [NAME ...]");
     return 1;
   }
-  static const pilot::PassingProfile profile;
+  static const pilot::TemporaryProfile profile;
   std::filesystem::create_directories(arguments[1]);
   const std::pair<std::string, void (*)(const std::string&)> all[] = {
       {"foes", foes},   {"heroes", heroes},       {"clothes", clothes}, {"poses", poses}, {"people", people},

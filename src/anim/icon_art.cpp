@@ -170,8 +170,8 @@ void drawChip(stage::Canvas& canvas, std::string_view name, Change change, const
                                                    : rgb(0x2b2a4c);
   canvas.fill({0, 0, 22, 22}, rgb(0x1c1a38), 5);
   canvas.fill({1.5, 1.5, 19, 19}, ground, 3.8);
-  const bool twoDigits = change != Change::none && !number.empty();  // then the number has a line of its own
-  if (twoDigits) {
+  const bool numberBelow = change != Change::none && !number.empty();  // then the number has a line of its own
+  if (numberBelow) {
     canvas.picture(mark(name), stage::Matrix::at(3.5, 0.2, 0.3, 0.3));
     canvas.fill({1, 13.5, 20, 7.5}, rgb(0x1c1a38), 3);
   } else {
@@ -183,12 +183,12 @@ void drawChip(stage::Canvas& canvas, std::string_view name, Change change, const
         "0.4H1.5V3.6H-1.5V0.4H-3.8Z\" "
         "fill=\"#fff\" stroke=\"#1c1a38\" stroke-width=\"1.4\" stroke-linejoin=\"round\"/></svg>");
     bool up = change == Change::rises;
-    canvas.picture(arrow, stage::Matrix::at(4.6, up && !twoDigits ? 5 : 17, 1, up ? 1 : -1));
+    canvas.picture(arrow, stage::Matrix::at(4.6, up && !numberBelow ? 5 : 17, 1, up ? 1 : -1));
   }
   if (number.empty()) return;
-  canvas.push(stage::Matrix::at(twoDigits ? 21.5 : 22.5, twoDigits ? 10.5 : 9.5));
+  canvas.push(stage::Matrix::at(numberBelow ? 21.5 : 22.5, numberBelow ? 10.5 : 9.5));
   stage::drawText(canvas, number,
-                  {.size = twoDigits ? 9.5 : 11,
+                  {.size = numberBelow ? 9.5 : 11,
                    .colour = rgb(0xfff8e4),
                    .outline = rgb(0x1c1a38),
                    .outlineWidth = 1.6,

@@ -66,7 +66,7 @@ void Motion::fall(const Timeline& timeline) {
   if (lands) thuds.push_back(lands);
   else lands = (first + last) / 2;
   const int rests = std::min(ends, lands + settles);
-  lies = (lands + rests) / 2;
+  asleepFrom = (lands + rests) / 2;
   key(first, pose, 0);
   for (int at = first + 6; at < lands - falls; at += 6) key(at, pose, staggers + (at / 6 % 2 ? 0.05 : -0.05));
   key(lands, pose, down);
@@ -208,7 +208,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     for (int& blow : blows)
       if (!stamps(timeline, blow)) blow = std::max(first, blow - flight);
   }
-  if (pose == "cast" || shoots) casts = blows.front();
+  if (pose == "cast" || shoots) castFrame = blows.front();
   if (aims) {  // arrive in time to take aim; an arrow also needs two frames to fly
     if (timeline.name == Name("Vuza"))
       for (int& blow : blows) blow -= 2;
@@ -320,12 +320,12 @@ const Motion& Motion::of(const Timeline& timeline, int frame) {
     motion.kind = DRAGGED;
   } else if (label == "delay" || starts(label, "intro")) {
     motion.kind = ENTER;
-    motion.seenFrom = std::max(block->first, timeline.frame("intro"));
-    if (motion.seenFrom > block->last) motion.seenFrom = block->first;
+    motion.visibleFrom = std::max(block->first, timeline.frame("intro"));
+    if (motion.visibleFrom > block->last) motion.visibleFrom = block->first;
     for (int at = block->first; at <= block->last; ++at)  // Op::rnd skips a part of the wait before it
       if (const Script* script = timeline.at(at); script && script->front().op == Op::rnd)
-        motion.seenFrom = std::max(motion.seenFrom, at + int(script->front().values[0].terms[0].number));
-    motion.listen(timeline, motion.seenFrom);
+        motion.visibleFrom = std::max(motion.visibleFrom, at + int(script->front().values[0].terms[0].number));
+    motion.listen(timeline, motion.visibleFrom);
   } else {
     motion.fight(timeline, timeline.kind == Timeline::hero);
   }

@@ -18,19 +18,19 @@ class Motion {
   Kind kind = STAND;
   std::string_view label;
   int first = 0, last = 0;
-  int seenFrom = 0;  // ENTER: hidden before this frame
-  int lies = 0;      // FALL: asleep from this frame on
+  int visibleFrom = 0;  // ENTER: hidden before this frame
+  int asleepFrom = 0;   // FALL: asleep from this frame on
   // How a motion ends outside the stage. A charge runs on past the target, and a hard hit throws the figure off; after
   // both it enters again. BURST: it blows itself up and is gone.
   enum Exit { NONE, ONWARD, THROWN, BURST } exit = NONE;
   int outFrom = -1;
-  double leaving(int frame) const;                      // progress of that exit, 0 to 1
-  bool charges = false;                                 // runs to the target although the clip has no run
-  bool aims = false;                                    // shoots a bow or a gun right in front of the target
-  int casts = -1;                                       // the frame on which a spell or shot sets out; -1: none
-  bool shoots = false;                                  // a bow or a gun, from its own place
-  bool gathers() const { return casts - first >= 10; }  // whether it gathers strength first
-  static constexpr int flight = 4;                      // frames that a shot takes
+  double leaving(int frame) const;                          // progress of that exit, 0 to 1
+  bool charges = false;                                     // runs to the target although the clip has no run
+  bool aims = false;                                        // shoots a bow or a gun right in front of the target
+  int castFrame = -1;                                       // the frame on which a spell or shot sets out; -1: none
+  bool shoots = false;                                      // a bow or a gun, from its own place
+  bool gathers() const { return castFrame - first >= 10; }  // whether it gathers strength first
+  static constexpr int flight = 4;                          // frames that a shot takes
   // Whether the clip shakes the ground with this blow: then no missile is drawn.
   static bool stamps(const Timeline& timeline, int blow);
   int nextBlow(int frame) const;  // from this frame on; -1 if none comes

@@ -69,7 +69,7 @@ Scenery::Scenery(const std::string& file, double scale) : file(file), scale(scal
   }
 }
 
-std::shared_ptr<const Scenery> Scenery::find(const std::string& file, double scale, bool onlyKnown) {
+std::shared_ptr<const Scenery> Scenery::get(const std::string& file, double scale, bool onlyKnown) {
   // The last three are kept, since battles return to the same places.
   static std::mutex lock;
   static std::deque<std::shared_ptr<const Scenery>> known;
@@ -85,12 +85,12 @@ std::shared_ptr<const Scenery> Scenery::find(const std::string& file, double sca
   return painted;
 }
 
-bool Scenery::ready(std::shared_ptr<const Scenery>& held, const std::string& file, Canvas& canvas) {
+bool Scenery::update(std::shared_ptr<const Scenery>& held, const std::string& file, Canvas& canvas) {
   const double scale = canvas.drawnScale();
   if (held && held->file == file && held->scale == scale) return true;
-  auto painted = find(file, scale, true);
-  if (!painted && canvas.leave([file, scale] { find(file, scale); })) return false;
-  held = painted ? painted : find(file, scale);
+  auto painted = get(file, scale, true);
+  if (!painted && canvas.defer([file, scale] { get(file, scale); })) return false;
+  held = painted ? painted : get(file, scale);
   return true;
 }
 

@@ -20,9 +20,9 @@ class Scenery {
   void drawStill(stage::Canvas& canvas) const { canvas.image(still); }
 
   // The scenery of a file of content/ at this scale. With `onlyKnown`, null if it hasn't been painted yet.
-  static std::shared_ptr<const Scenery> find(const std::string& file, double scale, bool onlyKnown = false);
+  static std::shared_ptr<const Scenery> get(const std::string& file, double scale, bool onlyKnown = false);
   // Makes `held` the scenery for this canvas. False: it is still being painted on another thread, so leave it out now.
-  static bool ready(std::shared_ptr<const Scenery>& held, const std::string& file, stage::Canvas& canvas);
+  static bool update(std::shared_ptr<const Scenery>& held, const std::string& file, stage::Canvas& canvas);
 
  private:
   void drawAir(stage::Canvas& canvas, double now) const;

@@ -93,16 +93,16 @@ const Theme& Theme::find(std::string_view name) {
 
 const std::vector<std::string>& Theme::names() { return Themes::all().names; }
 
-const std::vector<std::string>& Theme::names(std::string_view key) const {
+const std::vector<std::string>& Theme::list(std::string_view key) const {
   auto found = lists.find(key);
   return found == lists.end() ? nothing : found->second;
 }
 
 const std::string& Theme::colour(std::string_view key, std::size_t tone) const {
-  auto& tones = names(key);
+  auto& tones = list(key);
   return tones.empty() ? noName : tones[std::min(tone, tones.size() - 1)];
 }
-const std::string& Theme::name(std::string_view key) const { return colour(key); }
+const std::string& Theme::first(std::string_view key) const { return colour(key); }
 
 double Theme::number(std::string_view key, double otherwise) const {
   auto found = numbers.find(key);

@@ -30,10 +30,10 @@ class Theme {
   // A tone of one of its colours, from light to dark: colour("ground", 1).
   const std::string& colour(std::string_view key, std::size_t tone = 0) const;
   // The entries of a list of the theme ("ripples", "stands T low"), or the first of them. Empty if it has none.
-  const std::vector<std::string>& names(std::string_view key) const;
-  const std::string& name(std::string_view key) const;
+  const std::vector<std::string>& list(std::string_view key) const;
+  const std::string& first(std::string_view key) const;
   double number(std::string_view key, double otherwise = 0) const;
-  bool has(std::string_view key) const { return !names(key).empty(); }
+  bool has(std::string_view key) const { return !list(key).empty(); }
   const std::vector<std::vector<std::string>>& patches() const { return groundPatches; }
   const std::vector<std::vector<std::string>>& roofs() const { return roofColours; }
   // A random small thing for open ground, by the weights in `marks`.

@@ -48,12 +48,12 @@ Background::Background(int number) : Clip("background"), fader(make<Fader>()) {
 }
 
 void Background::drawAhead(int number, double scale) {
-  stage::drawAhead([file = fileOf(std::clamp(number, 1, Backgrounds::COUNT)), scale] { Scenery::find(file, scale); });
+  stage::drawAhead([file = fileOf(std::clamp(number, 1, Backgrounds::COUNT)), scale] { Scenery::get(file, scale); });
 }
 
 // The scenery is painted when it is first drawn, so battles without a window never paint it.
 void Background::draw(Canvas& canvas) const {
-  if (!Scenery::ready(scenery, fileOf(frame()), canvas)) return;
+  if (!Scenery::update(scenery, fileOf(frame()), canvas)) return;
   const double shaken = parent() ? parent()->y : 0;
   if (shaken != 0) {  // an unshaken copy behind it, so that no gap opens at the edge
     canvas.push(Matrix::at(0, -shaken));

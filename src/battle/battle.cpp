@@ -135,7 +135,7 @@ void setVisible(const Side& side, bool visible) {
 }
 
 // Draws foes whose feet are lower in front of the others.
-void standByFeet() {
+void sortByFeet() {
   std::vector<Foe*> row;
   for (Foe* foe : foes)
     if (foe->graphic) row.push_back(foe);
@@ -190,7 +190,7 @@ void nextWave() {
     const int level = round ? entry.later[round - 1] : entry.level;
     foes.push_back(addFoe(std::make_unique<Foe>(*kind, level, entry.x, entry.y, entry.scale)));
   }
-  standByFeet();
+  sortByFeet();
   if (menu) menu->updateFoeBars();
   ++wave;
   if (menu) menu->updateWave();

@@ -104,7 +104,7 @@ double BodyView::front(const TargetMC& clip) {
 }
 
 // The place in front of its target from which it strikes, on the ground.
-stage::Point BodyView::before(const TargetMC& clip, const Motion& motion, double side) {
+stage::Point BodyView::strikePlace(const TargetMC& clip, const Motion& motion, double side) {
   const TargetMC* target = clip.approached.get();
   if (motion.charges && Battle::selectedTarget) target = Battle::selectedTarget->graphic.get();
   if (!target && motion.charges) return {clip.ox - side * 380, clip.oy};
@@ -125,7 +125,7 @@ stage::Point BodyView::before(const TargetMC& clip, const Motion& motion, double
 // Places it on its run to the target and home again, or on beyond the stage.
 void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double side, Stance& now) {
   const Motion::Place place = motion.place(frame);
-  if (place.gone > 0) aim = before(clip, motion, side);
+  if (place.gone > 0) aim = strikePlace(clip, motion, side);
   double part = place.gone, high = 0;
   if (figure.burrows()) {
     constexpr double dives = 6;
@@ -191,7 +191,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         now.alpha = std::max(now.alpha, ease(2 - 2 * double(stage::ticks() - asleepSince) / words));
       break;
     case Motion::ENTER: {
-      const double here = frame - motion.seenFrom, way = std::max(1, std::min(22, motion.last - motion.seenFrom));
+      const double here = frame - motion.visibleFrom, way = std::max(1, std::min(22, motion.last - motion.visibleFrom));
       now.moved = {clip.ox - clip.x, clip.oy - clip.y};
       if (!away) break;
       if (here < 0) {
@@ -243,12 +243,12 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
              (motion.exit != Motion::NONE && frame > motion.outFrom + 2)) {
     away = true;
   }
-  if (!burrows) carry(clip, motion, now);
+  if (!burrows) smooth(clip, motion, now);
   return now;
 }
 
 // When a motion is interrupted, the next one starts where the body was drawn last and glides into its own place.
-void BodyView::carry(const TargetMC& clip, const Motion& motion, Stance& now) {
+void BodyView::smooth(const TargetMC& clip, const Motion& motion, Stance& now) {
   const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
   if (motion.first != began) {
     const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
@@ -319,7 +319,7 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
     canvas.pushClip({-400, -600, 800, 612});
     canvas.push(stage::Matrix::at(0, stance.sunk * figure.box().height));
   }
-  const bool asleep = motion.kind == Motion::FALL && !clip.isHero() && frame >= motion.lies;
+  const bool asleep = motion.kind == Motion::FALL && !clip.isHero() && frame >= motion.asleepFrom;
   if (!asleep) asleepSince = -1;
   else if (asleepSince < 0) asleepSince = stage::ticks();
   if (stance.grown < 1) {

@@ -40,8 +40,8 @@ class BodyView {
   void go(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now);
   void stomp(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now) const;
   double wayOff(const TargetMC& clip, double side) const;
-  void carry(const TargetMC& clip, const anim::Motion& motion, Stance& now);
-  stage::Point before(const TargetMC& clip, const anim::Motion& motion, double side);
+  void smooth(const TargetMC& clip, const anim::Motion& motion, Stance& now);
+  stage::Point strikePlace(const TargetMC& clip, const anim::Motion& motion, double side);
   double sideOf(const TargetMC& clip) const;
   void dress(const TargetMC& clip);
   anim::Figure figure, rider;

@@ -59,7 +59,7 @@ Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(m
   if (Game::mode == Game::BATTLE) play(kind.begins);  // not for foes that the bestiary builds
 
   // What follows its defeat. `victory` replaces the default onDeath, which unlocks the medals on Game::onDeathList.
-  auto later = [this](const Script& script) { return [&kind = kind, &script] { Events::celebrate(kind, script); }; };
+  auto later = [this](const Script& script) { return [&script] { Events::run(script); }; };
   const bool takesOver = test(kind.victoryWhen);
   if (!kind.victory.empty() && takesOver) Game::onDeath = later(kind.victory);
   play(kind.medals);

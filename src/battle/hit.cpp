@@ -128,7 +128,7 @@ double elementDamage(Target& t, const DamageObject& hit, double damage, int& sty
   return damage * share * resistance * factor + damage * (1 - share);
 }
 
-void countDamage(Target& t, int damage) {
+void recordDamage(Target& t, int damage) {
   if (!t.isPlayer && t.lastAttacker && t.lastAttacker->isPlayer) {
     static constexpr std::pair<int, const char*> steps[] = {{300, "d300"},     {3000, "d3k"},    {30000, "d30k"},
                                                             {300000, "d300k"}, {3000000, "d3m"}, {30000000, "d30m"}};
@@ -293,7 +293,7 @@ int Target::takeHit(DamageObject& hit) {
       const bool morale = getHpPercent() >= 50 && has(Status::MORALE);
       damage = std::floor(damage);
       realHP = infinite && !immortal ? 0 : whole(realHP - damage);
-      countDamage(*this, whole(damage));
+      recordDamage(*this, whole(damage));
       addLimit(whole(damage));
       if (zombieMode && !isPlayer && !zombieLimit) {
         zombieAggro += maxHP ? damage / maxHP * 100 : 0;

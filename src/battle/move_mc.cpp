@@ -28,7 +28,7 @@ MoveMC::MoveMC(const TargetMC& body, const EffectArt& art, bool eachBlow)
     : Clip("move"), body(&body), block(body.block()), art(art), eachBlow(eachBlow) {
   touchable = false;
   frames = 2;  // so that its script runs every tick
-  art.prepare(whoStandsWhere(body.self, !body.isHero()));
+  art.prepare(effectScene(body.self, !body.isHero()));
 }
 
 void MoveMC::now(const std::function<void(int)>& use) const {
@@ -57,7 +57,7 @@ void MoveMC::draw(stage::Canvas& canvas) const {
 void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
   if (!body || body->block() != block || !art.has(layer)) return;
   const bool mirrored = !body->isHero();
-  anim::EffectScene scene = whoStandsWhere(body->self, mirrored);
+  anim::EffectScene scene = effectScene(body->self, mirrored);
   const stage::Point seen = body->seenAt();
   const double right = (seen.x - body->x) * (mirrored ? -1 : 1), down = seen.y - body->y;
   for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head, &*scene.caster.mouth}) {

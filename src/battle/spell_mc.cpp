@@ -53,12 +53,12 @@ void SpellMC::init(TargetKinds::Kind kind, int anchor) {
     moveTo(flip > 0 ? 0 : 700, 0);
   }
   extraFlip = false;
-  lookRound();
+  prepareArt();
 }
 
 // ---------------------------------------------------------------- what it looks like
 
-anim::EffectScene whoStandsWhere(const Target* by, bool mirrored) {
+anim::EffectScene effectScene(const Target* by, bool mirrored) {
   anim::EffectScene scene;
   auto side = [&](const auto& all, std::vector<anim::EffectScene::Body>& bodies) {
     for (const Target* one : all)
@@ -76,9 +76,9 @@ anim::EffectScene whoStandsWhere(const Target* by, bool mirrored) {
 }
 
 // Builds the scene once, as the effect starts: its targets may be gone before it ends.
-void SpellMC::lookRound() {
+void SpellMC::prepareArt() {
   if (!art) return;
-  scene = whoStandsWhere(caster ? caster : Skills::user, flip < 0);
+  scene = effectScene(caster ? caster : Skills::user, flip < 0);
   if (!caster) scene.caster = {{250, 350}, {250, 280}, {250, 200}, stage::Point{362, 168}};  // a summoned dragon
   scene.seed = unsigned(stage::looks.below(1000));
   for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = dressedHero(i + 1);

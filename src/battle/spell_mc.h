@@ -6,7 +6,7 @@
 #include "data/identifiers.h"
 
 // The scene that an effect is drawn in. Effects expect the caster on the left: `mirrored` is for foes.
-anim::EffectScene whoStandsWhere(const Target* by, bool mirrored);
+anim::EffectScene effectScene(const Target* by, bool mirrored);
 
 class SpellMC : public TimelineClip {
  public:
@@ -42,7 +42,7 @@ class SpellMC : public TimelineClip {
   const anim::EffectArt* art = nullptr;
   anim::EffectScene scene;
   stage::Matrix view;  // from the stage as the caster sees it to this clip
-  void lookRound();
+  void prepareArt();
   // Draws the layer `over` above all combatants, at whatever depth the spell's clip is.
   struct Above : Clip {
     explicit Above(const SpellMC& spell) : Clip("above"), spell(spell) { touchable = false; }

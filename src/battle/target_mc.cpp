@@ -246,7 +246,7 @@ void TargetMC::shootAhead() {
     art = blow.magic && plain ? "shot-magic" : "shot-" + std::string(::value(blow.element));
   }
   auto shootAt = [&](const Target* target) {
-    if (target && target != self && !target->dead && target->graphic) target->graphic->seeShot(*this, art);
+    if (target && target != self && !target->dead && target->graphic) target->graphic->addShot(*this, art);
   };
   if (blow.reach == Target::ONE_ENEMY || blow.reach == Target::ONE_ANY)
     return shootAt(blow.victim ? blow.victim : Battle::selectedTarget);
@@ -255,19 +255,19 @@ void TargetMC::shootAhead() {
   else std::for_each(Battle::players.begin(), Battle::players.end(), shootAt);
 }
 
-void TargetMC::seeShot(const TargetMC& by, const std::string& art) {
+void TargetMC::addShot(const TargetMC& by, const std::string& art) {
   Shot& shot = shots[nextShot++ % shots.size()];
   show(shot, art);
   shot.from = {by.getX(5), by.getY(5)};
 }
 
 // The effect that gathers round a caster ("charge-ELEMENT") or on a weapon that is being aimed ("aim-ELEMENT").
-void TargetMC::drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
+void TargetMC::drawCharge(stage::Canvas& canvas, anim::EffectArt::Layer layer) const {
   const anim::Motion& motion = anim::Motion::of(timeline, frame());
-  const double part = double(frame() - motion.first) / std::max(1, motion.casts - motion.first);
+  const double part = double(frame() - motion.first) / std::max(1, motion.castFrame - motion.first);
   if (!motion.gathers() || part >= 1) return;
   const std::string kind = motion.shoots ? "aim-" : "charge-";
-  const Blow blow = blowOn(std::max(motion.casts, motion.nextBlow(motion.casts)));
+  const Blow blow = blowOn(std::max(motion.castFrame, motion.nextBlow(motion.castFrame)));
   const anim::EffectArt* art = anim::EffectArt::find(kind + std::string(::value(blow.element)));
   if (!art) art = anim::EffectArt::find(kind + "none");
   if (!art) return;
@@ -309,11 +309,11 @@ void TargetMC::draw(stage::Canvas& canvas) const {
     tint.to = stage::rgb(0xa8e6f6);
     tint.share = 0.4f;
   }
-  drawStrength(canvas, anim::EffectArt::behind);
+  drawCharge(canvas, anim::EffectArt::behind);
   canvas.push({}, tint);
   view.draw(canvas, *this);
   canvas.pop();
-  drawStrength(canvas, anim::EffectArt::front);
+  drawCharge(canvas, anim::EffectArt::front);
   drawFood(canvas);
   for (const Shot& shot : shots) {
     if (!shot.seen()) continue;

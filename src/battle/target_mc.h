@@ -50,7 +50,7 @@ class TargetMC : public TimelineClip {
 
   Target* owner() const override { return self; }
   bool isHero() const;
-  // Its anchors and look for the scene of an effect; `mirrored` as in whoStandsWhere().
+  // Its anchors and look for the scene of an effect; `mirrored` as in effectScene().
   anim::EffectScene::Body body(bool mirrored) const;
   const MoveMC* move() const { return moving.get(); }  // the effect of its present motion, or null
   void script() override;
@@ -87,10 +87,10 @@ class TargetMC : public TimelineClip {
   };
   Blow blowOn(int frame) const;
   void shootAhead();
-  void seeShot(const TargetMC& by, const std::string& art);  // a shot flies here from `by`
+  void addShot(const TargetMC& by, const std::string& art);  // a shot flies here from `by`
   int shotFor = 0;                                           // frame of the last blow that shootAhead() has looked at
   void drawFood(stage::Canvas& canvas) const;
-  void drawStrength(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
+  void drawCharge(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
   void init();
   void thaw();
   void breakIce();

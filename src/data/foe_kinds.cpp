@@ -101,7 +101,7 @@ struct KindReader {
     kind.outcomes.push_back(std::move(result));
   }
 
-  // attack3 x2 @attack,attack2: pound:28/2 reach:one_enemy
+  // attack3 @attack,attack2: pound:28/2 reach:one_enemy
   void routine(const Piece& head, const std::vector<Piece>& words) {
     FoeKind::Routine result;
     auto names = head.words();
@@ -109,11 +109,7 @@ struct KindReader {
     if (kind.routine(result.name)) head.wrong(std::string(names[0].text) + " stands here twice");
     for (std::size_t i = 1; i < names.size(); ++i) {
       auto rest = names[i].part(names[i].text.substr(1));
-      if (names[i].text[0] == 'x') {
-        auto [usual, hard] = rest.cut('/');
-        result.calls = usual.whole(1);
-        result.hardCalls = hard.whole(result.calls);
-      } else if (names[i].text[0] == '@') {
+      if (names[i].text[0] == '@') {
         for (auto& motion : rest.split(',')) result.motions.emplace_back(motion.text);
         if (rest.empty()) result.motions.emplace_back();
       } else names[i].wrong("what is \"" + std::string(names[i].text) + "\" here?");

@@ -22,8 +22,7 @@ struct FoeKind {
   struct Routine {
     Name name;
     Script script;
-    int calls = 1, hardCalls = 1;  // calls in one motion, usual and in hard battles; no code reads them
-    std::vector<Name> motions;     // that call it, if not the one of its name; an empty name: the battle calls it
+    std::vector<Name> motions;  // that call it, if not the one of its name; an empty name: the battle calls it
   };
   struct Drop {
     Item* item;

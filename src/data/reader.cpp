@@ -23,7 +23,7 @@ static std::string told(std::string_view file, int line, const std::string& what
 void mistake(std::string_view file, int line, const std::string& what) {
   mistakesTold.push_back(told(file, line, what));
 }
-void unfinished(std::string_view file, int line, const std::string& what) {
+void reportUnfinished(std::string_view file, int line, const std::string& what) {
   unfinishedTold.push_back(told(file, line, what));
 }
 const std::vector<std::string>& mistakes() { return mistakesTold; }

@@ -10,7 +10,7 @@ namespace data {
 
 void mistake(std::string_view file, int line, const std::string& what);
 // For what is only unfinished, such as a missing translation.
-void unfinished(std::string_view file, int line, const std::string& what);
+void reportUnfinished(std::string_view file, int line, const std::string& what);
 const std::vector<std::string>& mistakes();
 const std::vector<std::string>& unfinished();
 

@@ -30,8 +30,8 @@ const std::unordered_map<std::string_view, Texts>& all() {
         for (int i = 0; i < LANGUAGES; ++i) {
           auto cell = row.at(i + 1);
           if (cell.empty())
-            data::unfinished(cell.file, cell.line,
-                             std::string(row.key().text) + " is missing in " + std::string(COLUMNS[i]));
+            data::reportUnfinished(cell.file, cell.line,
+                                   std::string(row.key().text) + " is missing in " + std::string(COLUMNS[i]));
           // A dash is a text that is empty on purpose.
           else if (cell != "-") place->second[i] = cell.text;
         }
@@ -95,11 +95,11 @@ Texts texts(std::string_view key) {
 
 Texts texts(std::string_view key, const data::Piece& record) {
   if (hasText(key)) return texts(key);
-  missing(key, record);
+  reportMissing(key, record);
   return Texts();
 }
 
-void missing(std::string_view key, const data::Piece& record) {
+void reportMissing(std::string_view key, const data::Piece& record) {
   record.wrong("there is no text " + std::string(key) + " in " + fileOf(key));
 }
 

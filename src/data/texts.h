@@ -29,7 +29,7 @@ Texts texts(std::string_view key);
 // For a record of content: reports a missing text at the record's line.
 Texts texts(std::string_view key, const data::Piece& record);
 // Reports a missing text at the record's line, and names the file in which it belongs.
-void missing(std::string_view key, const data::Piece& record);
+void reportMissing(std::string_view key, const data::Piece& record);
 
 std::string fill(std::string_view pattern, std::initializer_list<std::string_view> values);
 // Small letters, also accented ones ("Ténèbres").

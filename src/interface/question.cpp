@@ -9,7 +9,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
     : Clip("question") {
   hitBox = {0, 0, stage::canvasWidth, stage::canvasHeight};
   onPress = [] {};  // the page below doesn't hear it
-  stage::settle();
+  stage::ignoreDoubleClick();
   stage::holdKeys(*this, steer);  // the hero can't walk on behind it
   auto style = kit::body(16);
   style.width = width - 48;
@@ -35,7 +35,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
     made.textSize = 16;
     made.onUse = [this, run = choice.run] {
       auto then = run;
-      stage::settle();
+      stage::ignoreDoubleClick();
       remove();
       if (then) then();
     };

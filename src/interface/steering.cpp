@@ -38,7 +38,7 @@ void collect(const Clip& clip, std::vector<const Clip*>& found) {
 }
 
 // Which button the first key leads to: a chosen one (2), else a golden one (1).
-int likely(const Clip* clip) {
+int priority(const Clip* clip) {
   const auto* button = dynamic_cast<const kit::Button*>(clip);
   return !button ? 0 : button->chosen ? 2 : button->tone == "gold" ? 1 : 0;
 }
@@ -57,7 +57,7 @@ void lead(Point way) {
   double least = 1e9;
   auto there = [&](const Clip* clip) { return std::hypot(middle(*clip).x - from.x, middle(*clip).y - from.y) < 4; };
   if (!all.empty() && std::none_of(all.begin(), all.end(), there)) {
-    auto less = [](const Clip* a, const Clip* b) { return likely(a) < likely(b); };
+    auto less = [](const Clip* a, const Clip* b) { return priority(a) < priority(b); };
     return stage::input({Input::move, middle(**std::max_element(all.begin(), all.end(), less))});
   }
   for (const Clip* clip : all) {

@@ -72,7 +72,7 @@ class EquipsPage::List : public kit::Panel, public ComparesEquips {
 
 void EquipsPage::show() {
   clear();
-  stage::settle();
+  stage::ignoreDoubleClick();
   sheet = &content->make<HeroPanel>();
   sheet->display(hero());
   panel(RIGHT, text("party.equips"));
@@ -104,7 +104,7 @@ void EquipsPage::show() {
 // ---------------------------------------------------------------- choosing
 
 void EquipsPage::selectEquip(Equip& worn) {
-  stage::settle();
+  stage::ignoreDoubleClick();
   GUI::removeTooltip();
   GUI::removeIcons();
   const bool flair = worn.type == Equip::FLAIR;

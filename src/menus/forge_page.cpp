@@ -133,13 +133,13 @@ void ForgePage::showData() {
   }
   Icon::text.clear();
   GUI::createIconMatrix(materials, 4, 22, 292, 6);
-  auto& button = this->button("upgrade", {22, LINE, 240, 34}, text("forge.upgrade"), enoughItems ? "gold" : "grey",
+  auto& button = this->button("upgrade", {22, BUTTON_Y, 240, 34}, text("forge.upgrade"), enoughItems ? "gold" : "grey",
                               [this] { upgrade(); });
   button.textSize = 17;
 }
 
 void ForgePage::upgrade() {
-  stage::settle();  // a double click must not upgrade twice
+  stage::ignoreDoubleClick();  // a double click must not upgrade twice
   if (!data->forge()) {
     refuse(text("splash.noitems"));
     return;
@@ -158,7 +158,7 @@ void quickForge(MapMenu& menu, Equip& piece) {
   if (!piece.upgradable()) return menu.splash->refuse(text("forge.max"));
   if (!piece.hasMaterials()) return menu.splash->refuse(text("splash.noitems"));
   if (!menu.openMenu("forge")) return;
-  stage::settle();
+  stage::ignoreDoubleClick();
   auto& page = *static_cast<ForgePage*>(menu.openPage());
   page.selectForge(categoryOf(piece));
   page.selectForgeEquip(piece);

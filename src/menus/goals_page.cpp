@@ -116,7 +116,7 @@ void GoalsPage::showQuests() {
     writeIn({x - 7, y + 50, 64, 24}, giver.name[std::size_t(language())], style);
   }
   GUI::createIconMatrix(icons, 10, 29, 45, 16, 9);
-  tellIfEmpty(icons, "goals.noQuests", {24, LINE - 4, 268, 40});
+  tellIfEmpty(icons, "goals.noQuests", {24, BUTTON_Y - 4, 268, 40});
 }
 
 // ---------------------------------------------------------------- foes
@@ -143,8 +143,8 @@ void GoalsPage::initBestiary() {
     });
   }
   GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
-  tellIfEmpty(icons, "goals.noFoes", {140, LINE - 4, 154, 40});
-  button("next", {22, LINE, 110, 34},
+  tellIfEmpty(icons, "goals.noFoes", {140, BUTTON_Y - 4, 154, 40});
+  button("next", {22, BUTTON_Y, 110, 34},
          text("goals.page", {std::to_string(menu.bpage + 1) + "/" + std::to_string(pages)}), "gold",
          [this] { initBestiary(); });
 }

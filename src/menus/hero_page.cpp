@@ -72,7 +72,7 @@ void HeroPage::selectPlayer(Player& chosen) {
 
 void HeroPage::open(MapMenu& menu, const std::string& name, Player& hero) {
   if (!menu.openMenu(name)) return;
-  stage::settle();
+  stage::ignoreDoubleClick();
   if (auto* page = dynamic_cast<HeroPage*>(menu.openPage())) page->selectPlayer(hero);
 }
 

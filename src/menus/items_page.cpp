@@ -236,11 +236,12 @@ void ItemsPage::fill() {
   }
   style.size = 13;
   if (section == FOOD && selectedItem && selectedItem->target == TargetKinds::ALL_ALLY)
-    button("p9", {22, LINE - 3, 240, 34}, text("items.feedAll"), "gold", [this] { feedPlayer(EVERYBODY); }).textSize =
-        16;
-  else if (!selectedItem && any) writeIn({22, LINE - 2, 240, 34}, text("items.pickFood"), style);
+    button("p9", {22, BUTTON_Y - 3, 240, 34}, text("items.feedAll"), "gold", [this] {
+      feedPlayer(EVERYBODY);
+    }).textSize = 16;
+  else if (!selectedItem && any) writeIn({22, BUTTON_Y - 2, 240, 34}, text("items.pickFood"), style);
   else if (selectedItem)
-    writeIn({22, LINE - 2, 240, 34},
+    writeIn({22, BUTTON_Y - 2, 240, 34},
             text("word.told",
                  {selectedItem->name[std::size_t(language())], selectedItem->description[std::size_t(language())]}),
             style);
@@ -295,7 +296,7 @@ void resetStatBoostingItems(Player& hero) {
 }
 
 void openFood(MapMenu& menu) {
-  stage::settle();
+  stage::ignoreDoubleClick();
   if (menu.openMenu("items")) static_cast<ItemsPage*>(menu.openPage())->selectItem(FOOD);
 }
 

@@ -40,7 +40,7 @@ class MedalsPage : public MenuPage {
     const auto won = std::count_if(all.begin(), all.end(), [](Medal* medal) { return medal->unlocked; });
     auto style = kit::heading(17);
     style.outlineWidth = 0;
-    write(24, LINE + 5, std::to_string(won) + " / " + std::to_string(all.size()), style);
+    write(24, BUTTON_Y + 5, std::to_string(won) + " / " + std::to_string(all.size()), style);
   }
 };
 

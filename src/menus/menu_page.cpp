@@ -17,7 +17,7 @@ MenuPage::MenuPage(MapMenu& menu) : Clip("page"), menu(menu) {
   content = &make<Clip>("content");
   back = &frame->make<kit::Button>(63, 34, text("word.back"), "red");
   back->name = "back";
-  back->moveTo(300, LINE);
+  back->moveTo(300, BUTTON_Y);
   back->onPress = [&menu] {
     stage::playSound("press");
     menu.closeMenus();

@@ -18,7 +18,7 @@ class MenuPage : public stage::Clip {
 
   // In coordinates of the game area, like all children of a page. LEFT shows details, RIGHT what can be chosen.
   static constexpr stage::Box LEFT{9, 19, 266, 372}, RIGHT{284, 19, 408, 372}, WHOLE{9, 19, 683, 372};
-  static constexpr double LINE = 349;  // y of the lowest buttons
+  static constexpr double BUTTON_Y = 349;  // y of the lowest buttons
 
  protected:
   MapMenu& menu;

@@ -20,9 +20,9 @@ using stage::Clip;
 namespace {
 
 // A tick box. Reads its state anew in each frame.
-class Tick : public Clip {
+class TickBox : public Clip {
  public:
-  Tick(std::string name, std::string caption, const Box& box, std::function<bool()> on, std::function<void()> use)
+  TickBox(std::string name, std::string caption, const Box& box, std::function<bool()> on, std::function<void()> use)
       : Clip(std::move(name)), caption(std::move(caption)), on(std::move(on)) {
     moveTo(box.x, box.y);
     hitBox = {0, 0, box.width, box.height};
@@ -120,7 +120,7 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
     make<Choice>(name, words, box, tone, std::move(on), [name] { optionClick(name); });
   };
   auto tick = [&](const char* name, double x, double y) {
-    make<Tick>(
+    make<TickBox>(
         name, text("option." + std::string(name)), Box{x, y, 290, 27}, [on = switchOf(name)] { return *on; },
         [name] { optionClick(name); });
   };
@@ -172,7 +172,7 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
   for (int i = 0; i < 5; ++i)
     choice(sizes[i], percents[i], {346 + 59.0 * i, 322, 56, 32}, "teal",
            [i] { return !Options::fullscreenMode && Options::windowSize == i + 1; });
-  make<Tick>(
+  make<TickBox>(
       "fullscreen", text("option.fullscreen"), Box{500, 296, 140, 26}, [] { return Options::fullscreenMode; },
       [] { optionClick("fullscreen"); });
 }
@@ -232,7 +232,7 @@ CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
     std::sort(there.begin(), there.end(), [](auto* a, auto* b) { return a->screen < b->screen; });
     for (auto* one : there) {
       std::string key = "cheat." + std::string(one->key);
-      auto& tick = make<Tick>(
+      auto& tick = make<TickBox>(
           "b" + std::to_string(one->screen), text(key + ".name"), Box{left - 4, down, 300, ROW},
           [one] { return *one->flag; },
           [number = one->screen, changed] {

@@ -111,7 +111,7 @@ void SaveMenu::init() {
 
 void SaveMenu::script() {
   for (int slot = 1; slot <= SaveData::autosave; ++slot)
-    if (stage::wasBroken("VDR4" + SaveData::nameOf(slot)))
+    if (stage::takeBroken("VDR4" + SaveData::nameOf(slot)))
       Question::tell(*parent(), text("save.unreadable"), caption(slot));
 }
 
@@ -122,7 +122,7 @@ void SaveMenu::selectFile(int slot) {
 }
 
 void SaveMenu::saveFile(int slot) {
-  stage::settle();  // a double click must not overwrite the new save
+  stage::ignoreDoubleClick();  // a double click must not overwrite the new save
   if (!Options::enableStores) {
     busy = true;
     removeChildren();

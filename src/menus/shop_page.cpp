@@ -178,7 +178,7 @@ void ShopPage::list(bool buy) {
 }
 
 void ShopPage::cancel() {
-  stage::settle();
+  stage::ignoreDoubleClick();
   choice = {};
   quantity = 1;
   fill();
@@ -212,7 +212,7 @@ void ShopPage::fill() {
   add("buy", {22, 300, trades ? 118.0 : 240, 40}, "shop.buy", !open || buying, [this] { list(true); });
   if (trades) add("sell", {144, 300, 118, 40}, "shop.sell", open && !buying, [this] { list(false); });
   // Only before a list is open: the list has its own way back, and one press too many would leave the shop.
-  if (!open) button("exit", {22, LINE, 240, 34}, text("shop.exit"), "red", [this] { menu.closeMenus(); });
+  if (!open) button("exit", {22, BUTTON_Y, 240, 34}, text("shop.exit"), "red", [this] { menu.closeMenus(); });
 }
 
 // The shopkeeper's greeting, in a speech bubble.
@@ -346,9 +346,10 @@ void ShopPage::showChoice() {
     add("add10", {226, 202, 36, 36}, "+10", 10);
     if (!buying) button("max", {100, 250, 84, 32}, text("word.all"), "blue", [this] { quantity = most(); });
   }
-  if (buying) button("buyItem", {22, LINE - 3, 136, 38}, text("shop.buy"), "gold", [this] { buyItem(); }).textSize = 17;
-  else button("sellItem", {22, LINE - 3, 136, 38}, text("shop.sell"), "gold", [this] { sellItem(); }).textSize = 17;
-  button("cancel", {162, LINE - 3, 100, 38}, text("word.cancel"), "violet", [this] { cancel(); });
+  if (buying)
+    button("buyItem", {22, BUTTON_Y - 3, 136, 38}, text("shop.buy"), "gold", [this] { buyItem(); }).textSize = 17;
+  else button("sellItem", {22, BUTTON_Y - 3, 136, 38}, text("shop.sell"), "gold", [this] { sellItem(); }).textSize = 17;
+  button("cancel", {162, BUTTON_Y - 3, 100, 38}, text("word.cancel"), "violet", [this] { cancel(); });
 }
 
 }  // namespace

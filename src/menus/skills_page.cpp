@@ -125,12 +125,12 @@ void SkillsPage::showSkills(int page) {
 
   // The hero's ability points.
   content->make<Drawn>([this](Canvas& canvas) {
-    kit::draw(canvas, "well", {564, LINE + 1, 116, 31});
-    kit::writeIn(canvas, {571, LINE + 3, 36, 27}, text("word.ap"), kit::caption(13));
+    kit::draw(canvas, "well", {564, BUTTON_Y + 1, 116, 31});
+    kit::writeIn(canvas, {571, BUTTON_Y + 3, 36, 27}, text("word.ap"), kit::caption(13));
     auto style = kit::heading(17);
     style.outlineWidth = 0;
     style.align = stage::TextStyle::right;
-    kit::write(canvas, 672, LINE + 5, std::to_string(hero().AP), style);
+    kit::write(canvas, 672, BUTTON_Y + 5, std::to_string(hero().AP), style);
   });
   details = &content->make<Clip>("details");
   details->make<Drawn>([this](Canvas& canvas) {
@@ -276,7 +276,7 @@ void SkillsPage::selectSkill(Spell& skill) {
   auto add = [&](const char* name, double x, double width, const std::string& caption, const char* tone, auto use) {
     auto& button = place.make<kit::Button>(width, 34, caption, tone);
     button.name = name;
-    button.moveTo(x, LINE);
+    button.moveTo(x, BUTTON_Y);
     button.onPress = use;
     return &button;
   };
@@ -290,14 +290,14 @@ void SkillsPage::selectSkill(Spell& skill) {
           auto style = kit::body(15);
           style.colour = kit::gold;
           style.align = stage::TextStyle::centre;
-          kit::writeIn(canvas, {24, LINE, 226, 30}, words, style);
+          kit::writeIn(canvas, {24, BUTTON_Y, 226, 30}, words, style);
         });
   if (bonus && skill.level && !held)
     add("forget", 150, 102, text("skills.forget"), "violet", [this] { forgetSkill(); });
 }
 
 void SkillsPage::learnSkill() {
-  stage::settle();  // a double click must not raise two levels
+  stage::ignoreDoubleClick();  // a double click must not raise two levels
   Player& hero = this->hero();
   Spell& skill = *selectedSkill;
   const int price = skill.level < int(skill.AP.size()) ? skill.AP[std::size_t(skill.level)] : hero.AP + 1;
@@ -314,7 +314,7 @@ void SkillsPage::learnSkill() {
 }
 
 void SkillsPage::forgetSkill() {
-  stage::settle();
+  stage::ignoreDoubleClick();
   Spells::forgetBonusSpell(hero(), *selectedSkill);
   menu.splash->go("skilldown");
   mood = FORGOTTEN;

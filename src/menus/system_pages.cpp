@@ -24,7 +24,7 @@ class SettingsPage : public MenuPage {
     auto& all = content->make<Page>(std::move(changed));
     all.x = 20;
     all.y = 25;
-    button(other, {37, LINE, 254, 34}, text("option." + std::string(other)), "gold", [this, next] {
+    button(other, {37, BUTTON_Y, 254, 34}, text("option." + std::string(other)), "gold", [this, next] {
       (this->*next)();
     }).textSize = 15;
   }

@@ -15,7 +15,7 @@ bool holds(const Cells& cells, Cell cell) { return cell.inside() && cells[std::s
 
 }  // namespace
 
-Cells within(const Maps::Tiles& grid, Cell from) {
+Cells reachable(const Maps::Tiles& grid, Cell from) {
   Cells reached;
   std::vector<Cell> todo{from};
   reached.set(std::size_t(from.index()));
@@ -42,7 +42,7 @@ std::vector<Push> solveBlocks(const Maps::Tiles& grid, Cell from,
   };
   // The grid without its blocks; below each of them is a PUSH_SPACE.
   Maps::Tiles ground = grid;
-  State first{{}, within(grid, from), -1, {}};
+  State first{{}, reachable(grid, from), -1, {}};
   for (std::size_t i = 0; i < grid.size(); ++i) {
     if (grid[i] != PUSH_BLOCK && grid[i] != ICE_BLOCK) continue;
     first.blocks.solid.set(i);
@@ -78,7 +78,7 @@ std::vector<Push> solveBlocks(const Maps::Tiles& grid, Cell from,
         Maps::Tiles then = ground;
         for (std::size_t b = 0; b < then.size(); ++b)
           if (next.blocks.solid[b]) then[b] = next.blocks.ice[b] ? ICE_BLOCK : PUSH_BLOCK;
-        next.reached = within(then, stand);
+        next.reached = reachable(then, stand);
         if (!fresh(next)) continue;
         states.push_back(next);
         if (good(next.blocks, next.reached)) return pushesTo(states);

@@ -21,7 +21,7 @@ struct Blocks {
 };
 
 // The cells that can be reached without pushing anything.
-Cells within(const Maps::Tiles& grid, Cell from);
+Cells reachable(const Maps::Tiles& grid, Cell from);
 
 // The pushes that led to the last state of a search; `before` links each state to the one it came from.
 template <class States>

@@ -65,7 +65,7 @@ std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, 
       else if (thing.kind == "chest" && !Maps::mark(Maps::chestData, screen.frame, thing.number))
         dropped |= holds(state, thing.when);
     }
-    state.reached = within(then, stand);
+    state.reached = reachable(then, stand);
     return dropped;
   };
 

@@ -289,12 +289,12 @@ bool save(Pilot& pilot, int slot) {
 // A point at which a click means this cell: its middle, or the nearest one if something covers that.
 Point seenOf(const Maps& field, Cell cell) {
   const Point middle{cell.x * 50 + 25.0, cell.y * 40 + 20.0};
-  if (field.meant(middle) == cell) return middle;
+  if (field.pressedCell(middle) == cell) return middle;
   Point best = middle;
   double least = 1e9;
   for (double x = 2.5; x < 700; x += 5)
     for (double y = 2.5; y < 400; y += 5)
-      if (const double far = std::hypot(x - middle.x, y - middle.y); far < least && field.meant({x, y}) == cell) {
+      if (const double far = std::hypot(x - middle.x, y - middle.y); far < least && field.pressedCell({x, y}) == cell) {
         best = {x, y};
         least = far;
       }

@@ -116,7 +116,7 @@ bool Wanderer::worthIt(int screen, const Cells& now, const Cells& then, int dari
   };
   for (auto& [thing, cell] : sight.things) {
     if (thing->kind == "push" || thing->kind == "switch" || (thing->kind == "ped" && !thing->says("take"))) continue;
-    if (!near(now, cell) && near(then, cell) && drawnTo(sight, screen, *thing, cell, cell, daring)) return true;
+    if (!near(now, cell) && near(then, cell) && detour(sight, screen, *thing, cell, cell, daring)) return true;
   }
   for (int i = 0; i < CELLS; ++i)
     for (auto* side : SIDES) {
@@ -133,7 +133,7 @@ bool Wanderer::worthIt(int screen, const Cells& now, const Cells& then, int dari
 // The levers and pedestals to use on a screen, if that opens a way to anything new.
 std::vector<Push> Wanderer::leversFrom(int screen, Cell stand, int daring) const {
   const Sight& sight = seen.at(screen);
-  const Cells now = within(sight.grid, stand);
+  const Cells now = reachable(sight.grid, stand);
   return solveLevers(*Screens::find(screen), sight.grid, stand, [&](const Cells& then, bool dropped) {
     // A door that opens isn't worth another one that closes on something as good: that would go on for ever.
     return dropped || (worthIt(screen, now, then, daring) && !worthIt(screen, then, now, daring)) ||
@@ -142,7 +142,7 @@ std::vector<Push> Wanderer::leversFrom(int screen, Cell stand, int daring) const
 }
 
 // Whether the item on this pedestal can be taken: no door that closes then leads to anything still needed.
-bool Wanderer::isSpare(int screen, const Thing& pedestal, Cell stand, int daring) const {
+bool Wanderer::canTakeFrom(int screen, const Thing& pedestal, Cell stand, int daring) const {
   const Sight& sight = seen.at(screen);
   Maps::Tiles without = sight.grid;
   for (auto& barrier : Screens::find(screen)->things)
@@ -150,13 +150,13 @@ bool Wanderer::isSpare(int screen, const Thing& pedestal, Cell stand, int daring
       if ((barrier.kind == "door" || barrier.kind == "spikes") && term.kind == Condition::Term::on &&
           term.first == pedestal.whole(0))
         without[std::size_t(barrier.cell.index())] = WALL;
-  const Cells now = within(sight.grid, stand), then = within(without, stand);
+  const Cells now = reachable(sight.grid, stand), then = reachable(without, stand);
   return !leadsOut(now & ~then) && !worthIt(screen, then, now, daring);
 }
 
 // Extra steps that make a thing less attractive than others. Nothing if it isn't worth going there at all.
-std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
-                                     int daring) const {
+std::optional<int> Wanderer::detour(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
+                                    int daring) const {
   const int tile = sight.grid[std::size_t(cell.index())];
   const bool fresh = !done.count({screen, thing.name()});
   if (hopeless.count(std::to_string(screen) + ' ' + thing.name())) return {};
@@ -183,7 +183,7 @@ std::optional<int> Wanderer::drawnTo(const Sight& sight, int screen, const Thing
     case PEDESTAL:
       if (thing.says("take")) return when(Maps::on(thing.whole(0)));
       return when(!leversFrom(screen, stand, daring).empty() ||
-                      (Maps::on(thing.whole(0)) && isSpare(screen, thing, stand, daring)),
+                      (Maps::on(thing.whole(0)) && canTakeFrom(screen, thing, stand, daring)),
                   3);
     case SWITCH:
       return when(fresh || !leversFrom(screen, stand, daring).empty(), 3);
@@ -230,7 +230,7 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
     trodden[screen].set(std::size_t(cell.index()));
     const Sight& sight = seen.at(screen);
     auto consider = [&](const Thing& thing, Cell there) {
-      auto more = drawnTo(sight, screen, thing, cell, there, daring);
+      auto more = detour(sight, screen, thing, cell, there, daring);
       if (more && distance + *more < best.distance)
         best = {screen, cell, there, &thing, thing.name(), distance + *more};
     };
@@ -395,7 +395,7 @@ void Wanderer::goTo(Cell to) {
 void Wanderer::crossMaze() {
   for (auto* side : {&UP, &LEFT, &UP, &RIGHT, &RIGHT}) {
     if (!Game::maps) return;
-    const Cells reached = within(Game::maps->grid, Game::maps->player->cell);
+    const Cells reached = reachable(Game::maps->grid, Game::maps->player->cell);
     for (int i = 0; i < CELLS; ++i)
       if (reached[std::size_t(i)] && !(Cell::at(i) + stepTo(*side)).inside()) {
         goTo(Cell::at(i));
@@ -428,7 +428,7 @@ void Wanderer::use(Cell cell, const std::string& side) {
 bool Wanderer::pushBlocks() {
   Maps& field = *Game::maps;
   const int here = field.screenNo();
-  const Cells now = within(field.grid, field.player->cell);
+  const Cells now = reachable(field.grid, field.player->cell);
   const auto pushes = solveBlocks(field.grid, field.player->cell, [&](const Blocks& blocks, const Cells& reached) {
     return (!field.blockPuzzle.empty() &&
             std::all_of(field.blockPuzzle.begin(), field.blockPuzzle.end(),

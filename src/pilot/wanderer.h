@@ -50,12 +50,12 @@ class Wanderer {
 
   void look();  // stores what this screen shows now
   Goal nearest(int daring, std::vector<int>& way) const;
-  std::optional<int> drawnTo(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
-                             int daring) const;
+  std::optional<int> detour(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
+                            int daring) const;
   int strength(int screen, int foe) const;
   bool worthIt(int screen, const Cells& now, const Cells& then, int daring) const;
   std::vector<Push> leversFrom(int screen, Cell stand, int daring) const;
-  bool isSpare(int screen, const Thing& pedestal, Cell stand, int daring) const;
+  bool canTakeFrom(int screen, const Thing& pedestal, Cell stand, int daring) const;
   bool pushBlocks();
   void push(const std::vector<Push>& pushes);
   void walk(const std::vector<int>& way, const Goal& goal, int daring);

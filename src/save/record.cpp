@@ -27,7 +27,7 @@ using stage::Json;
 namespace SaveData {
 namespace {
 
-constexpr int most = moneyMax, mostLevel = 99;  // `most`: the limit of every count, low enough to add to it
+constexpr int mostCounted = moneyMax, mostLevel = 99;  // the limit of every count, low enough to add to it
 
 // Walks a record from its first value to its last. The same code writes, tests and takes each value, so that the three
 // can't disagree.
@@ -334,7 +334,7 @@ void heroes(Pass& pass, Json& record) {
           case 5:
             return own.number(part, hero.EXP, 0, std::floor(90 * std::pow(Constants::expGrowth, hero.level)), 0);
           case 6:
-            return own.number(part, hero.AP, 0, most, 0);
+            return own.number(part, hero.AP, 0, mostCounted, 0);
           case 7:
             return learnt(own, part, hero.limits, true);
         }
@@ -364,7 +364,7 @@ void go(Pass& pass, Json& record) {
   };
   eachPiece("equipLevels", [&](Equip& piece, Json& value) { pass.number(value, piece.level, 1, piece.maxLevel(), 1); });
   eachPiece("equipOwnage", [&](Equip& piece, Json& value) { pass.flag(value, piece.owned); });
-  eachPiece("equipUsage", [&](Equip& piece, Json& value) { pass.number(value, piece.uses, 0, most, 0); });
+  eachPiece("equipUsage", [&](Equip& piece, Json& value) { pass.number(value, piece.uses, 0, mostCounted, 0); });
 
   pass.key(record, "npcFlags", [&](Json& value) {
     pass.list(value, NPCs::ALL_NPCS.size(), [&](std::size_t i, Json& entry) {
@@ -378,7 +378,7 @@ void go(Pass& pass, Json& record) {
   auto eachItem = [&](std::string_view name, std::vector<Item*>& items, int Item::*what) {
     pass.key(record, name, [&](Json& value) {
       pass.list(value, items.size(), [&](std::size_t i, Json& entry) {
-        if (items[i]) pass.number(entry, items[i]->*what, 0, most, 0);
+        if (items[i]) pass.number(entry, items[i]->*what, 0, mostCounted, 0);
       });
     });
   };
@@ -394,13 +394,14 @@ void go(Pass& pass, Json& record) {
   eachSpell("spellLevels",
             [&](Spell& spell, Json& value) { pass.number(value, spell.level, 0, std::max(1, spell.levels()), 0); });
   eachSpell("spellOwnage", [&](Spell& spell, Json& value) { pass.flag(value, spell.owned); });
-  eachSpell("spellUsage", [&](Spell& spell, Json& value) { pass.number(value, spell.uses, 0, most, 0); });
+  eachSpell("spellUsage", [&](Spell& spell, Json& value) { pass.number(value, spell.uses, 0, mostCounted, 0); });
 
   field(pass, record);
 
   pass.key(record, "eventData", [&](Json& value) {
-    pass.list(value, Events::ALL_EVENTS.size(),
-              [&](std::size_t i, Json& entry) { pass.number(entry, Events::ALL_EVENTS[i].quantity, 0, most, 0); });
+    pass.list(value, Events::ALL_EVENTS.size(), [&](std::size_t i, Json& entry) {
+      pass.number(entry, Events::ALL_EVENTS[i].quantity, 0, mostCounted, 0);
+    });
   });
 
   pass.key(record, "textFlags", [&](Json& value) {
@@ -441,9 +442,9 @@ void go(Pass& pass, Json& record) {
   pass.key(record, "gameStats", [&](Json& value) {
     int* const counts[] = {&chestsOpened, &secretsFound, &stepsWalked, &foesDefeated, &playersWounded};
     pass.list(value, 7, [&](std::size_t i, Json& entry) {
-      if (i < 5) pass.number(entry, *counts[i], i == 2 ? -3 : 0, most, 0);
-      else if (i == 5) pass.number(entry, maxDamage, 0, most, 0);
-      else pass.number(entry, playTime, 0, most, 0);
+      if (i < 5) pass.number(entry, *counts[i], i == 2 ? -3 : 0, mostCounted, 0);
+      else if (i == 5) pass.number(entry, maxDamage, 0, mostCounted, 0);
+      else pass.number(entry, playTime, 0, mostCounted, 0);
     });
   });
   pass.key(record, "questNo", [&](Json& value) { pass.number(value, questNo, 1, 3, 1); });

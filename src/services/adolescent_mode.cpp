@@ -92,11 +92,12 @@ void VerifyQelmAdolescentModel::startAdolescentModel() {
 
 void VerifyQelmAdolescentModel::openGame() {
   const auto shown = panels.currentLabel();
-  const bool there = closed ? own == panels.currentPanel()  // keep it: a guardian may be typing
-                            : shown == VerifyPanels::Lable_blank_panel || shown == VerifyPanels::Lable_time_panel;
+  const bool there = showWhyClosed
+                         ? own == panels.currentPanel()  // keep it: a guardian may be typing
+                         : shown == VerifyPanels::Lable_blank_panel || shown == VerifyPanels::Lable_time_panel;
   if (there) return;
-  if (!closed) return panels.openBlankPanel();
-  auto tell = closed;
+  if (!showWhyClosed) return panels.openBlankPanel();
+  auto tell = showWhyClosed;
   tell();
 }
 
@@ -164,7 +165,7 @@ void VerifyQelmAdolescentModel::openModeOn() {
       text("adolescent.change"), text("adolescent.close"), text("adolescent.play"),
       [this] { openChangePassword(text("adolescent.current")); },
       [this] {
-        back = [this] { openModeOn(); };
+        reopenPrevious = [this] { openModeOn(); };
         openCloseMode(text("adolescent.closeText"));
       },
       [this] { startCounting(); });
@@ -195,12 +196,12 @@ void VerifyQelmAdolescentModel::openNewPassword(const std::string& message) {
 void VerifyQelmAdolescentModel::openCloseMode(const std::string& message) {
   panels.openInputPanel(
       text("adolescent.close"), message, text("word.back"), text("adolescent.forgot"), text("adolescent.next"),
-      [this](auto&) { std::exchange(back, {})(); },
+      [this](auto&) { std::exchange(reopenPrevious, {})(); },
       [this](auto&) { openResetHelp([this] { openCloseMode(text("adolescent.closeText")); }); },
       [this](auto& code) {
         if (!isRight(code)) return openCloseMode(text("adolescent.wrong"));
         stopCounting();
-        closed = {};
+        showWhyClosed = {};
         openDescription();
       });
   own = panels.currentPanel();
@@ -264,11 +265,11 @@ void VerifyQelmAdolescentModel::openTimeNotice() {
 
 void VerifyQelmAdolescentModel::openCurfew() {
   stopCounting();
-  closed = [this] { openCurfew(); };
+  showWhyClosed = [this] { openCurfew(); };
   panels.openWindowOfTwoButton(
       text("adolescent.curfew"), text("adolescent.curfewText"), text("adolescent.close"), text("service.quit"),
       [this] {
-        back = closed;
+        reopenPrevious = showWhyClosed;
         openCloseMode(text("adolescent.closeText"));
       },
       [this] { panels.quitGame(); });
@@ -278,15 +279,15 @@ void VerifyQelmAdolescentModel::openCurfew() {
 void VerifyQelmAdolescentModel::openTimeOver(const std::string& message) {
   stopCounting();
   VerifyPanels::ShowAntiAddictionButton = false;
-  closed = [this] { openTimeOver(withHours("adolescent.overText")); };
+  showWhyClosed = [this] { openTimeOver(withHours("adolescent.overText")); };
   panels.openInputPanel(
       text("adolescent.over"), message, text("adolescent.verify"), text("adolescent.forgot"), text("service.quit"),
       [this](auto& code) {
         if (!isRight(code)) return openTimeOver(text("adolescent.wrong"));
-        closed = {};
+        showWhyClosed = {};
         switchTo(false);
         panels.openBlankPanel();
       },
-      [this](auto&) { openResetHelp(closed); }, [this](auto&) { panels.quitGame(); });
+      [this](auto&) { openResetHelp(showWhyClosed); }, [this](auto&) { panels.quitGame(); });
   own = panels.currentPanel();
 }

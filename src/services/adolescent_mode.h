@@ -43,10 +43,10 @@ class VerifyQelmAdolescentModel {
   void stopCounting();
 
   VerifyPanels& panels;
-  std::string password;          // the guardian's code, stored only salted and hashed
-  std::string chosen;            // the new code until it is confirmed
-  int minutes = 0, timer = 0;    // minutes left today, and the timer that counts them
-  std::function<void()> back;    // reopens the panel from which openCloseMode() was called
-  std::function<void()> closed;  // reopens the panel that says why play is over; empty during play
-  stage::Link<stage::Clip> own;  // this mode's newest panel while play is over
+  std::string password;                  // the guardian's code, stored only salted and hashed
+  std::string chosen;                    // the new code until it is confirmed
+  int minutes = 0, timer = 0;            // minutes left today, and the timer that counts them
+  std::function<void()> reopenPrevious;  // reopens the panel from which openCloseMode() was called
+  std::function<void()> showWhyClosed;   // reopens the panel that says why play is over; empty during play
+  stage::Link<stage::Clip> own;          // this mode's newest panel while play is over
 };

@@ -105,7 +105,7 @@ void VerifyGov::saveDataToService(const std::string& name, const Json& record, s
   };
   if (!panels.isLoggedIn || downloading || !VerifySaveFileManager::isOpen()) return refuse();
   for (int index = 0; index <= FileCount; ++index)
-    if (name == nameOf(index) && unseen >> index & 1) {
+    if (name == nameOf(index) && notDownloaded >> index & 1) {
       VerifyTool::appDebug("not written over: " + name);
       // Medals are merged: downloading the cloud's also uploads the sum of both.
       if (index == MISC) downloadFileId(index, {});
@@ -121,7 +121,7 @@ void VerifyGov::deleteServiceData(const std::string& local) {
   if (!panels.isLoggedIn || !VerifySaveFileManager::isOpen()) return;
   const std::string name = local.substr(std::min(local.size(), std::string_view("VDR4").size()));
   for (int index = 0; index <= FileCount; ++index)
-    if (name == nameOf(index)) unseen &= ~(1 << index);
+    if (name == nameOf(index)) notDownloaded &= ~(1 << index);
   cloudFileManager.deleteData(objectOf(name), [name](const HttpReply& reply) {
     VerifyTool::appDebug((reply.good() ? "onDeleteComplete:" : "onDeleteIoError:") + name);
   });
@@ -133,7 +133,7 @@ void VerifyGov::startDownloadFiles() {
   if (!VerifySaveFileManager::isOpen()) return startUpdate();
   downloading = true;
   downloadError = false;
-  unseen = 0;
+  notDownloaded = 0;
   if (std::exchange(owner, panels.getUserId()) != panels.getUserId()) SaveData::saveDataList = {};
   // Another player may have quit without logging out: their medals go. Those of this player stay, since they may not
   // have been uploaded yet.
@@ -171,9 +171,9 @@ void VerifyGov::downloadFileId(int index, std::function<void(bool)> done) {
   cloudFileManager.downloadData(object, [this, index, name, object, done](const HttpReply& reply) {
     if (!panels.isLoggedIn || object != objectOf(name)) return;  // the player has logged out meanwhile
     const auto record = reply.good() ? SaveData::decode(reply.body) : std::nullopt;
-    unseen &= ~(1 << index);
+    notDownloaded &= ~(1 << index);
     const bool gone = reply.status == 404, arrived = record && take(index, *record);
-    if (!arrived && !gone) unseen |= 1 << index;
+    if (!arrived && !gone) notDownloaded |= 1 << index;
     VerifyTool::appDebug((arrived ? "onDownloadComplete:" : "onDownloadIoError:") + name);
     if (!arrived) return done ? done(false) : void();
     stage::writeStore("VDR5" + name, Json::object({{"savedata", *record}}),

@@ -67,6 +67,6 @@ class VerifyGov {
   VerifyPanels& panels;
   VerifySaveFileManager cloudFileManager;
   bool downloading = false, downloadError = false;
-  int unseen = 0;          // a bit for each cloud save that couldn't be downloaded: it must not be overwritten
+  int notDownloaded = 0;   // a bit for each cloud save that couldn't be downloaded: it must not be overwritten
   std::int64_t owner = 0;  // the account whose saves were downloaded last
 };

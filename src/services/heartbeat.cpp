@@ -43,7 +43,7 @@ void VerifyQelmAntiaddiction::startAntiAddiction(const std::optional<VerifyQelmU
 
 // A countdown goes on: only the store ends it.
 void VerifyQelmAntiaddiction::stopAntiAddiction() {
-  ++started;
+  ++restarts;
   stopTimer();
   stopHeartTimer();
   verifyPanels.closePopupPanel();
@@ -90,14 +90,14 @@ void VerifyQelmAntiaddiction::send(bool first) {
   startTimer([this, first] { weakNetwork(first); });
   verifyPanels.HttpRequestWithUrl(
       addressOf(first),
-      [this, first, start = started](const std::string& reply) {
-        if (start != started) return;
+      [this, first, start = restarts](const std::string& reply) {
+        if (start != restarts) return;
         stopTimer();
         if (first) adolescentModel.openGame();
         handleHeartResult(reply, first);
       },
-      [this, first, start = started] {
-        if (start != started || !stage::runs(countTimer)) return;  // too late: the player has been told
+      [this, first, start = restarts] {
+        if (start != restarts || !stage::runs(countTimer)) return;  // too late: the player has been told
         stopTimer();
         if (++heartErrorCount < mostFailures) return first ? firstHeart() : send(false);
         heartErrorCount = 0;

@@ -56,5 +56,5 @@ class VerifyQelmAntiaddiction {
   int heartErrorCount = 0;  // in a row
   int remainingGameTime = 0;
   int heartTimer = 0, gameTimer = 0, countTimer = 0;
-  int started = 0;  // counts restarts; replies to earlier reports are ignored
+  int restarts = 0;  // counts restarts; replies to earlier reports are ignored
 };

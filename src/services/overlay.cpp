@@ -78,7 +78,7 @@ void VerifyPanels::hear(const Input& input) {
   if (field) {
     if (input.key == "backspace") return field->erase();
     if (input.key == "space") return;
-    if (input.key == "return" && !steered) return run(main);
+    if (input.key == "return" && !steered) return run(onReturnKey);
     if (input.key == "tab") {
       Field *next = nullptr, *first = nullptr;
       bool passed = false;

@@ -173,12 +173,12 @@ class VerifyPanels : public stage::Clip {
   stage::Clip& sheet;  // undoes the overlay's place and scale: children use canvas pixels
   stage::Link<stage::Clip> ground, panel, process, popup, console;
   stage::Link<Field> field;  // has the keyboard
-  Action main;               // run by the return key
+  Action onReturnKey;        // run by the return key
   bool steered = false;      // arrow keys have chosen a button, which return then presses
   int spoken = 0;            // the language of the blank panel
   std::function<void()> makeInput;
   std::string restricted;
-  int most = 0;
+  int maxLength = 0;
   std::string processText;
   int upkeep = 0, countdown = 0, popupTimer = 0;
   Action onCountdown, onSeen;

@@ -71,7 +71,7 @@ class Cells : public Field {
 Clip& VerifyPanels::show(std::string_view label, bool raise) {
   if (panel) panel->remove();
   field = nullptr;
-  main = {};
+  onReturnKey = {};
   makeInput = {};
   steered = false;
   shown = label;
@@ -79,7 +79,7 @@ Clip& VerifyPanels::show(std::string_view label, bool raise) {
   panel->setDepth(ground ? 1 : 0);
   if (popup) popup->visible = label == Lable_blank_panel || label == Lable_window_panel;
   if (raise) moveToTop();
-  stage::settle();
+  stage::ignoreDoubleClick();
   holdTheKeys();
   return *panel;
 }
@@ -299,14 +299,14 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
   Clip& page = show(Lable_input_panel);
   showProcess(false);
   restricted.clear();
-  most = 0;
+  maxLength = 0;
   const std::array<std::string, 3> labels{label0, label1, label2};
   const std::array<TextAction, 3> actions{std::move(action0), std::move(action1), std::move(action2)};
   makeInput = [=, this, &page] {
     const std::string written = field ? field->text : content;
     page.removeChildren();
     page.make<Shade>("", ground ? 0 : 0.55);
-    const bool digits = restricted == "0-9" && most > 0 && most <= 4;
+    const bool digits = restricted == "0-9" && maxLength > 0 && maxLength <= 4;
     auto style = kit::body(17);
     style.width = digits ? 290 : 540;
     style.lineHeight = 1.5;
@@ -320,10 +320,10 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
     auto& words = box.make<kit::Label>(told, style, "input_message");
     words.x = words.y = 30;
     // The text is hidden: these inputs ask for codes.
-    Field& line = digits ? box.make<Cells>(std::size_t(most)) : box.make<Field>("input_text", 540, 38, true);
+    Field& line = digits ? box.make<Cells>(std::size_t(maxLength)) : box.make<Field>("input_text", 540, 38, true);
     line.moveTo(30, place);
     line.allowed = restricted;
-    line.most = std::size_t(most);
+    line.most = std::size_t(maxLength);
     line.write(written);
     line.onPress = [this, &line] { focusOn(&line); };
     for (int key = 0; digits && key < 11; ++key) {
@@ -345,7 +345,7 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
                       if (action) action(std::string(line.text));
                     }};
       // The return key presses the last button; if that one quits the game, the first.
-      if (!labels[i].empty() && (i == 0 || labels[2] != text("service.quit"))) main = choices[i].run;
+      if (!labels[i].empty() && (i == 0 || labels[2] != text("service.quit"))) onReturnKey = choices[i].run;
     }
     addButtons(box, high - 60, choices);
     focusOn(&line);
@@ -358,6 +358,6 @@ void VerifyPanels::setInputRestrict(const std::string& characters) {
   if (auto make = makeInput) make();
 }
 void VerifyPanels::setInputMaxChars(int count) {
-  most = std::max(0, count);
+  maxLength = std::max(0, count);
   if (auto make = makeInput) make();
 }

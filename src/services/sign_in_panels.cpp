@@ -70,7 +70,7 @@ void VerifyPanels::openForm(std::string_view label, const Form& form) {
     button.textSize = most ? 20 : 16;
     button.onUse = use.run;
   }
-  main = form.uses.front().run;
+  onReturnKey = form.uses.front().run;
   auto& quit = page.make<kit::Button>(126, 41, text("service.quit"), "red");
   quit.name = "button_quit";
   quit.moveTo(20, 502);
@@ -134,7 +134,7 @@ void VerifyPanels::holdForm(const std::string& waiting) {
   for (auto* name :
        {"login_button_confirm", "login_button_regist_new", "regist_button_confirm", "regist_button_return_login"})
     if (auto* button = panel ? panel->find(name) : nullptr) static_cast<kit::Button*>(button)->onUse = {};
-  main = {};
+  onReturnKey = {};
   setProcessText(waiting);
   showProcess(true);
 }

@@ -19,7 +19,7 @@ namespace {
 const stage::Box all{-stage::areaX, -stage::areaY, stage::canvasWidth, stage::canvasHeight};
 
 // The opacity at `frame`: rises from 0 to 1 after `first`, and falls back to 0 before `last`.
-double shown(int frame, int first, int last, int fade) {
+double opacity(int frame, int first, int last, int fade) {
   return std::clamp(std::min(frame - first, last - frame) / double(fade), 0.0, 1.0);
 }
 
@@ -37,7 +37,7 @@ class Splash : public Clip {
   void draw(Canvas& canvas) const override {
     canvas.fill(all, stage::rgb(0x14122c));
     static const stage::Picture valley("places/title/background.svg");
-    const float seen = float(shown(frame(), 0, 92, 12));
+    const float seen = float(opacity(frame(), 0, 92, 12));
     canvas.push({}, {seen});
     canvas.picture(valley, stage::Matrix::at(all.x, all.y));
     canvas.fill(all, stage::rgb(0x181a48, 0.8));
@@ -88,7 +88,7 @@ class Intro : public Clip {
     for (int i = 0; i < 4; ++i) {
       int from = i * length, to = from + length + (i < 3 ? 14 : 0);
       if (frame() < from || frame() > to) continue;
-      canvas.pushLayer(float(shown(frame(), from, to, 18)));
+      canvas.pushLayer(float(opacity(frame(), from, to, 18)));
       canvas.push(stage::Matrix::at(all.x, all.y));
       drawScene(canvas, scenes[std::size_t(i)], frame() - from);
       canvas.pop();
@@ -114,7 +114,7 @@ class Intro : public Clip {
     mutable std::shared_ptr<const Scenery> scenery = nullptr;
   };
   void drawScene(Canvas& canvas, const Scene& scene, int now) const {
-    if (Scenery::ready(scene.scenery, "places/backgrounds/" + std::to_string(scene.place) + ".svg", canvas))
+    if (Scenery::update(scene.scenery, "places/backgrounds/" + std::to_string(scene.place) + ".svg", canvas))
       scene.scenery->draw(canvas);
     canvas.fill({0, 0, all.width, all.height}, stage::rgb(0x181a48, 0.2));
     if (scene.mood == EYES) return drawEyes(canvas, now);

@@ -29,7 +29,7 @@ class Valley : public Clip {
     touchable = false;
   }
   void draw(stage::Canvas& canvas) const override {
-    if (!Scenery::ready(scenery, "places/title/background.svg", canvas)) return;
+    if (!Scenery::update(scenery, "places/title/background.svg", canvas)) return;
     scenery->draw(canvas);
     static constexpr std::pair<std::uint32_t, double> light[] = {
         {0, 0}, {0xff8a4a, .25}, {0x7a4ad0, .3}, {0xd03a5a, .3}, {0x1a2060, .45}};
@@ -134,7 +134,7 @@ void titlePage(MainMenu& menu, Clip& page) {
   small.align = stage::TextStyle::centre;
   auto& version = page.make<kit::Label>(text("title.version") + " 2.0", small, "version");
   version.moveTo(500 - stage::areaX, 534 - stage::areaY);
-  if (stage::wasBroken("VDR4misc")) Question::tell(page, text("title.medalsUnreadable"));
+  if (stage::takeBroken("VDR4misc")) Question::tell(page, text("title.medalsUnreadable"));
 }
 
 }  // namespace

@@ -107,7 +107,7 @@ void Canvas::picture(const Picture& what, const Matrix& inner, const Tint& tint,
   if (what && state().tint.alpha * tint.alpha > 0.002f) image(bitmap(what, drawnScale(inner)), inner, tint, how);
 }
 
-bool Canvas::leave(std::function<void()> work) {
+bool Canvas::defer(std::function<void()> work) {
   if (!hurries) return false;
   whole = false;
   drawNext(std::move(work));
@@ -117,7 +117,7 @@ bool Canvas::leave(std::function<void()> work) {
 std::shared_ptr<const Bitmap> Canvas::bitmap(const Picture& of, double scale) {
   if (!hurries) return of.at(scale);
   auto known = of.ready(scale);
-  if (!known) leave([of, scale] { of.at(scale); });
+  if (!known) defer([of, scale] { of.at(scale); });
   return known;
 }
 
@@ -664,7 +664,7 @@ std::shared_ptr<const Bitmap> compose(const Canvas& canvas, const Box& where) {
   for (int y = 0; y < map->height; y += 64)
     drawArea(jobs, {0, y, map->width, std::min(y + 64, map->height)}, map->pixels.data(), map->width);
   map->opaque = std::all_of(map->pixels.begin(), map->pixels.end(), [](Pixel p) { return p >> 24 == 255; });
-  return counted(map);
+  return countMemory(map);
 }
 
 Screen::Screen(int width, int height) : wide(width), high(height), image(size_t(width) * size_t(height), 0xff000000) {}

@@ -21,7 +21,7 @@ class Canvas {
   // Without hurry(), leave() returns false and the caller has to draw at once.
   void hurry() { hurries = true; }
   bool complete() const { return whole; }
-  bool leave(std::function<void()> work);
+  bool defer(std::function<void()> work);
 
   // Apply until pop(). push() places and tints; its alpha fades each image separately. pushClip() clips to this box.
   void push(const Matrix& place, const Tint& tint = {});

@@ -62,7 +62,7 @@ Socket newSocket() {
 
 Address addressOf(const std::string& path) { return Address(g_unix_socket_address_new(path.c_str())); }
 
-bool hasArrived(const std::string& path, std::string_view text) {
+bool sendNow(const std::string& path, std::string_view text) {
   const Socket socket = newSocket();
   if (!socket || !g_socket_connect(socket.get(), addressOf(path).get(), nullptr, nullptr)) return false;
   while (!text.empty()) {
@@ -100,7 +100,7 @@ void sendAll() {
     const Outgoing message = std::move(office().messages.front());
     office().messages.pop_front();
     guard.unlock();
-    const bool arrived = hasArrived(message.path, message.text);
+    const bool arrived = sendNow(message.path, message.text);
     answer(message.ticket, message.status ? Letter([=] { message.status(arrived); }) : Letter());
   }
 }

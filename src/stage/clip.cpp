@@ -24,7 +24,7 @@ void Clip::bury() {
 
 void Clip::remove() {
   if (!above) return;
-  Ticker::leaving(*this);  // calls onLeave if the pointer is on it, so that what onEnter opened is closed
+  Ticker::callOnLeave(*this);  // calls onLeave if the pointer is on it, so that what onEnter opened is closed
   if (!above) return;
   auto& others = above->inside;
   auto me = std::find_if(others.begin(), others.end(), [&](auto& other) { return other.get() == this; });

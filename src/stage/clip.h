@@ -28,7 +28,7 @@ class Clip {
   }
   bool visible = true;
   Tint tint;
-  Box window;  // unless empty: only what lies in here is seen and touched (lists, the field)
+  Box viewport;  // unless empty: only what lies in here is seen and touched (lists, the field)
   // Things are found by this name, from tests too: "commandMenu.attack".
   std::string name;
 

@@ -26,8 +26,8 @@ constexpr double mostPixels = 2000 * 1120;
 
 std::atomic<std::size_t> memoryUsed{0}, memoryMost{std::size_t(50) << 20}, memoryElsewhere{0};
 
-// Memory for cached bitmaps, besides those of counted(): at least half of the limit, or they would be dropped and drawn
-// again and again.
+// Memory for cached bitmaps, besides those of countMemory(): at least half of the limit, or they would be dropped and
+// drawn again and again.
 std::size_t room() { return memoryMost - std::min<std::size_t>(memoryElsewhere, memoryMost / 2); }
 // One heap for all threads: otherwise each keeps the memory that it has freed.
 const int heaps = mallopt(M_ARENA_MAX, 1);
@@ -413,7 +413,7 @@ std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, do
   if (!rsvg_handle_render_document(handle.get(), cairo, &view, nullptr)) log("a drawing can't be drawn");
   cairo_destroy(cairo);
   cairo_surface_destroy(surface);
-  return counted(map);
+  return countMemory(map);
 }
 
 void pictureMemory(std::size_t most) {
@@ -421,7 +421,7 @@ void pictureMemory(std::size_t most) {
   if (memoryUsed > room()) Picture::Source::makeRoom();
 }
 
-std::shared_ptr<const Bitmap> counted(std::shared_ptr<Bitmap> kept) {
+std::shared_ptr<const Bitmap> countMemory(std::shared_ptr<Bitmap> kept) {
   memoryElsewhere += bytes(*kept);
   return {kept.get(), [kept](const Bitmap*) { memoryElsewhere -= bytes(*kept); }};
 }

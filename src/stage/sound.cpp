@@ -157,10 +157,10 @@ void prepare() {
   }
 }
 
-void listens(bool somebody) {
+void setOpen(bool open) {
   std::lock_guard guard(mixer().lock);
-  mixer().open = somebody;
-  if (!somebody) {
+  mixer().open = open;
+  if (!open) {
     mixer().voices.clear();
     mixer().asked.clear();
   }
@@ -172,16 +172,16 @@ void keepSounding() {
   using std::chrono::seconds;
   SDL_AudioDeviceID device = 0;
   if (!openDevice(device)) return report(std::string("MUSIC ERROR: Possible sound devices missing? ") + SDL_GetError());
-  listens(true);
+  setOpen(true);
   prepare();
   for (;;) {
     std::this_thread::sleep_for(seconds(1));
     if (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) continue;
-    listens(false);  // the sound server has gone; most come back
+    setOpen(false);  // the sound server has gone; most come back
     SDL_CloseAudioDevice(device);
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
     while (!openDevice(device)) std::this_thread::sleep_for(seconds(3));
-    listens(true);
+    setOpen(true);
   }
 }
 

@@ -42,7 +42,7 @@ struct State {
   int longPress = 0;                        // the timer for onLongPress
   std::vector<KeyHolder> keyHolders;        // the last one has the keys
   bool pressedLong = false;
-  long settled = -100;  // tick and place of the last settle()
+  long settled = -100;  // tick and place of the last ignoreDoubleClick()
   Point settledAt;
   // Declared last, so destroyed first: clips still remove their listeners and timers when they are freed.
   std::vector<std::unique_ptr<Clip>> leftTheTree;
@@ -224,7 +224,7 @@ void setStill(bool still) { state().still = still; }
 bool still() { return state().still; }
 Point pointer() { return state().pointer; }
 bool pressed() { return state().down; }
-void settle() {
+void ignoreDoubleClick() {
   auto& s = state();
   s.settled = s.ticks;
   s.settledAt = s.pointer;
@@ -319,7 +319,7 @@ Clip* touchedAt(Point there) { return Ticker::touched(*state().root, there); }
 
 // ---------------------------------------------------------------- internals (ticker.h)
 
-void Ticker::leaving(Clip& clip) {
+void Ticker::callOnLeave(Clip& clip) {
   auto& s = state();
   Link<Clip> gone = clip;
   for (Link<Clip> hovered = s.under; hovered && gone && isInside(hovered.get(), &clip);) {
@@ -362,17 +362,17 @@ bool Ticker::runScripts(Clip& clip) {
 void Ticker::draw(const Clip& clip, Canvas& canvas) {
   if (!clip.visible || clip.tint.alpha <= 0) return;
   canvas.push(clip.place(), clip.tint);
-  if (!clip.window.empty()) canvas.pushClip(clip.window);
+  if (!clip.viewport.empty()) canvas.pushClip(clip.viewport);
   clip.draw(canvas);
   for (auto& child : clip.inside) draw(*child, canvas);
-  if (!clip.window.empty()) canvas.pop();
+  if (!clip.viewport.empty()) canvas.pop();
   canvas.pop();
 }
 
 Clip* Ticker::touched(const Clip& clip, Point there) {
   if (!clip.visible || !clip.touchable) return nullptr;
   Point here = clip.place().inverse() * there;
-  if (!clip.window.empty() && !clip.window.contains(here)) return nullptr;
+  if (!clip.viewport.empty() && !clip.viewport.contains(here)) return nullptr;
   if (clip.touchableChildren)
     for (auto child = clip.inside.rbegin(); child != clip.inside.rend(); ++child)
       if (Clip* hit = touched(**child, here)) return hit;

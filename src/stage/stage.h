@@ -61,7 +61,7 @@ struct Input {
 };
 void input(Input what);
 // Call this after opening something under the pointer: the second press of a double click is then ignored there.
-void settle();
+void ignoreDoubleClick();
 Point pointer();  // on the canvas
 bool pressed();
 // Calls `run` for every input of this kind, wherever the pointer is. Returns a number for stopListening().

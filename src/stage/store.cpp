@@ -167,7 +167,7 @@ Json readStore(const std::string& name) {
   return record;
 }
 
-bool wasBroken(const std::string& name) {
+bool takeBroken(const std::string& name) {
   std::lock_guard guard(shelf().lock);
   return shelf().putAside.erase(name) > 0;
 }

@@ -13,7 +13,7 @@ namespace stage {
 // What was written last, even if it isn't on the disk yet; null when there is no such store.
 Json readStore(const std::string& name);
 // Whether this store couldn't be read and was renamed. True only once, so that the player is told once.
-bool wasBroken(const std::string& name);
+bool takeBroken(const std::string& name);
 // saved(true) follows at the start of a later tick when the store is safe, saved(false) when that failed.
 void writeStore(const std::string& name, const Json& record, std::function<void(bool)> saved = {});
 // The same for deleting: false while the store is still there.

@@ -8,7 +8,7 @@ namespace stage {
 
 class Ticker {
  public:
-  static void leaving(Clip& clip);
+  static void callOnLeave(Clip& clip);
   static void keepUntilTickEnds(std::unique_ptr<Clip> clip);
 
   static void step(Clip& clip);        // every playing clip moves one frame on

@@ -34,7 +34,7 @@ Event& find(const std::string& name) {
 
 class Victory : public ScriptPlayer {
  public:
-  void celebrate(const Script& script) { play(script); }
+  void run(const Script& script) { play(script); }
 
  private:
   double answer(const Ask& ask) override { return battleFact(ask, nullptr, nullptr); }
@@ -54,6 +54,6 @@ void init() {
 bool happened(const std::string& name) { return find(name).quantity > 0; }
 void happen(const std::string& name, int quantity) { find(name).quantity = quantity; }
 
-void celebrate(const FoeKind&, const Script& script) { Victory().celebrate(script); }
+void run(const Script& script) { Victory().run(script); }
 
 }  // namespace Events

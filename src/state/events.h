@@ -21,6 +21,6 @@ bool happened(const std::string& name);
 void happen(const std::string& name, int quantity = 1);
 
 // Runs a script that a FoeKind has for the time after its defeat (`victory`, `also`).
-void celebrate(const FoeKind& kind, const Script& script);
+void run(const Script& script);
 
 }  // namespace Events

@@ -60,7 +60,8 @@ void endBattle() {
     for (Player* hero : Battle::players)
       for (Equip* piece : hero->worn())
         if (piece) ++piece->uses;
-  if (win && mapNo && !tempSave.empty()) Maps::foeData[mapNo][battleNo] = respawnable ? Maps::RETURNS : Maps::DONE;
+  if (win && mapNo && !tempSave.empty())
+    Maps::foeData[mapNo][battleNo] = respawnable ? Maps::BEATEN_FOR_NOW : Maps::DONE;
   if (win || gameOver)
     Wrapper::count(win ? "Win" : "Lose", "M" + std::to_string(mapNo) + "_B" + std::to_string(battleNo));
   Options::trackOptions();

@@ -28,7 +28,7 @@ void PushBlock::use(MapPlayer& hero) {
   maps.interact.clear();
   way = stepTo(hero.facing);
   hero.gesture();
-  if (maps.frozen() || maps.tileAt(cell + way) != PUSH_SPACE) return;
+  if (maps.isSolved() || maps.tileAt(cell + way) != PUSH_SPACE) return;
   stage::playSound(ice ? "ice" : "push");
   go(2);
 }
@@ -91,7 +91,7 @@ void KeyBlock::use(MapPlayer& hero) {
   maps.interact.clear();
   if (state) return;
   hero.gesture();
-  if (!item || item->quantity <= 0) return wish(item);
+  if (!item || item->quantity <= 0) return showMissing(item);
   --item->quantity;
   state = 1;
   stage::playSound("unlock");

@@ -13,7 +13,7 @@
 namespace {
 enum Frames { REST = 1, OPEN = 2, LID = 7, OPENED_AT = 18, FALL = 26, FALLEN = 46 };
 
-void count(int have, std::initializer_list<const char*> medals) {
+void unlockReached(int have, std::initializer_list<const char*> medals) {
   for (auto* medal : medals)
     if (auto* found = Medals::find(medal); found && have >= found->value) Medals::unlock(medal);
 }
@@ -56,10 +56,10 @@ void Chest::script() {
   switch (frame()) {
     case OPEN:
       if (secret) {
-        count(++SaveData::secretsFound, {"keeneyes", "eagleeyes"});
+        unlockReached(++SaveData::secretsFound, {"keeneyes", "eagleeyes"});
         stage::playSound("secret");
       } else {
-        count(++SaveData::chestsOpened, {"treasurehunter", "treasurethief", "treasurecollector"});
+        unlockReached(++SaveData::chestsOpened, {"treasurehunter", "treasurethief", "treasurecollector"});
         stage::playSound("chest");
       }
       break;

@@ -60,7 +60,7 @@ const All& all() {
         }
         page.emotion = emotionOf(hero, moodNumber(words[1]));
       }
-      if (!hasText(page.text)) missing(page.text, line);
+      if (!hasText(page.text)) reportMissing(page.text, line);
       pages->push_back(page);
     }
     return all;

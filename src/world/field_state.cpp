@@ -32,5 +32,5 @@ void FieldState::respawnFoes() {
   constexpr int endlessRoom = 120, bossRoom = 122;  // in these rooms foes return even with noGrinding
   for (auto& [screen, foes] : foeData)
     if (!Options::noGrinding || screen == endlessRoom || screen == bossRoom)
-      std::erase_if(foes, [](auto& foe) { return foe.second == RETURNS; });
+      std::erase_if(foes, [](auto& foe) { return foe.second == BEATEN_FOR_NOW; });
 }

@@ -10,9 +10,9 @@ struct FieldState {
   // By screen, then by the thing's number.
   using Marks = std::map<int, std::map<int, int>>;
   enum Mark {
-    DROPPED = 1,  // a hidden chest has fallen into view
-    DONE = 2,     // opened, lit, smashed, cut, placed, beaten, seen
-    RETURNS = 3   // a foe that is beaten until the next change of area
+    DROPPED = 1,        // a hidden chest has fallen into view
+    DONE = 2,           // opened, lit, smashed, cut, placed, beaten, seen
+    BEATEN_FOR_NOW = 3  // a foe that is beaten until the next change of area
   };
   static inline Marks chestData, keyData, torchData, rockData, bushData, ladderData, foeData, sceneData;
   // Where the blocks of solved screens stand, by screen and block; those of a loaded game's first screen, by block.
@@ -27,6 +27,6 @@ struct FieldState {
   static bool on(int switchId);
 
   static void newGame();
-  // Called at each change of area: foes marked RETURNS come back.
+  // Called at each change of area: foes marked BEATEN_FOR_NOW come back.
   static void respawnFoes();
 };

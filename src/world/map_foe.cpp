@@ -31,7 +31,7 @@ double MapFoe::sizeOf(const anim::Figure& figure) {
 
 void MapFoe::place() {
   const int fate = Maps::mark(Maps::foeData, maps.screenNo(), number);
-  if (fate == Maps::DONE || (fate == Maps::RETURNS && !unseen)) {
+  if (fate == Maps::DONE || (fate == Maps::BEATEN_FOR_NOW && !unseen)) {
     state = 1;
     const auto bed = maps.screen->asleep.find(number);
     asleep = fate == Maps::DONE && bed != maps.screen->asleep.end();

@@ -81,7 +81,7 @@ class Head : public Clip {
   Head(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
     moveTo(LEFT_EDGE, TOP_EDGE);
     touchable = false;
-    window = {0, -stage::areaY, 700, stage::areaY};
+    viewport = {0, -stage::areaY, 700, stage::areaY};
   }
   void draw(Canvas& canvas) const override {
     const Maps& maps = *menu.maps;
@@ -227,7 +227,7 @@ MapMenu::MapMenu() : Clip("mapMenu") {
   rim = &make<Rim>(*this);
   view = &make<Clip>("view");
   view->moveTo(LEFT_EDGE, TOP_EDGE);
-  view->window = {0, 0, 700, 400};
+  view->viewport = {0, 0, 700, 400};
   maps = &view->make<Maps>(*this);
   strip = &make<Strip>([this](const std::string& page) {
     if (isTalking() && maps->busy) return textbox->attention();  // no page opens during a scene
@@ -316,7 +316,7 @@ void MapMenu::clearMenus() {
 
 void MapMenu::closeMenus() {
   if ((currentMenu.empty() && !treasurebox) || SaveMenu::busy) return;
-  stage::settle();  // a double click that closes a page must not also walk the hero
+  stage::ignoreDoubleClick();  // a double click that closes a page must not also walk the hero
   currentMenu.clear();
   clearMenus();
   maps->highlight();

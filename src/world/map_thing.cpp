@@ -59,7 +59,7 @@ void MapThing::show(const std::string& name) {
 }
 void MapThing::tile(Tile what) { maps.addTile(what, cell); }
 
-void MapThing::wish(const Item* item) {
+void MapThing::showMissing(const Item* item) {
   if (find("wish")) return;
   make<Wish>(anim::icon(item ? item->icon : 140)).y = -38;
 }

@@ -80,7 +80,7 @@ class MapThing : public stage::Clip {
   void stand();                        // moves it to its cell
   void tile(Tile what);
   // Shows in a bubble what the hero lacks.
-  void wish(const Item* item);
+  void showMissing(const Item* item);
   stage::Picture picture;
 };
 

@@ -102,7 +102,7 @@ bool usable(int tile) {
 }
 
 // Whether the hero lacks the boots for this tile.
-bool needsBoots(int tile) {
+bool lacksBoots(int tile) {
   return (tile == LILY && !Items::leafyboots->quantity) || (tile == LAVA && !Items::thermalboots->quantity) ||
          (tile == CLOUD && !Items::wingedboots->quantity);
 }
@@ -360,7 +360,7 @@ bool Maps::holds(const Condition& condition) const {
       case Term::lit:
         return darkLevel > 0 && lightness >= darkLevel;
       case Term::solved:
-        return frozen();
+        return isSolved();
       case Term::on:
         return on(term.first);
       case Term::off:
@@ -392,7 +392,7 @@ void Maps::turnSwitch() {
 void Maps::checkBlocks(bool endsBusy) {
   if (endsBusy) --busy;
   auto covered = [&](Cell goal) { return tileAt(goal) == PUSH_BLOCK || tileAt(goal) == ICE_BLOCK; };
-  if (blockPuzzle.empty() || frozen() || !std::all_of(blockPuzzle.begin(), blockPuzzle.end(), covered)) return;
+  if (blockPuzzle.empty() || isSolved() || !std::all_of(blockPuzzle.begin(), blockPuzzle.end(), covered)) return;
   auto& blocks = blockData[screenNo()];
   for (auto& link : objectData)
     if (link && link->plan.kind == "push" && std::count(blockPuzzle.begin(), blockPuzzle.end(), link->cell))
@@ -425,7 +425,7 @@ bool Maps::tryNode(Cell from, const std::string& side) const {
 
 bool Maps::open(const Tiles& grid, Cell from, const std::string& side) {
   const int to = grid[std::size_t((from + stepTo(side)).index())], out = grid[std::size_t(from.index())];
-  if (to == WALL || usable(to) || needsBoots(to)) return false;
+  if (to == WALL || usable(to) || lacksBoots(to)) return false;
   return !(to == LEDGE_SOUTH && side == UP) && !(out == LEDGE_SOUTH && side == DOWN) &&
          !(to == LEDGE_EAST && side == LEFT) && !(out == LEDGE_EAST && side == RIGHT);
 }
@@ -529,7 +529,7 @@ void Maps::halt() {
 
 // The cell that a press at this point selects: that of the frontmost usable thing drawn there, since pictures are
 // taller than their cells; else the cell below the point.
-Cell Maps::meant(stage::Point at) const {
+Cell Maps::pressedCell(stage::Point at) const {
   const Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
   if (!cell.inside()) return cell;
   for (auto clip = things->children().rbegin(); clip != things->children().rend(); ++clip) {
@@ -561,7 +561,7 @@ void Maps::select() {
   keyIsDown.clear();
   if (!player || busy || Options::keyboard || (player->busy && path.empty()) || !player->cell.inside()) return;
   stage::Point at = fromCanvas(stage::pointer());
-  Cell cell = meant(at);
+  Cell cell = pressedCell(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
   if (menu.isTalking() && speaker && speaker->cell == cell) return clearText();  // next page; don't begin anew
   moveMap = exitAt(cell);
@@ -607,7 +607,7 @@ void Maps::highlight() {
   auto* marker = static_cast<CellMarker*>(find("cursor2"));
   auto* pointer = static_cast<Pointer*>(find("cursor"));
   stage::Point at = fromCanvas(stage::pointer());
-  Cell cell = meant(at);
+  Cell cell = pressedCell(at);
   bool shown = !Options::keyboard && !busy && at.x >= 0 && at.y >= 0 && cell.inside() &&
                stage::touchedAt(stage::pointer()) == this;
   marker->visible = pointer->visible = shown;
@@ -615,7 +615,7 @@ void Maps::highlight() {
   marker->moveTo(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT);
   pointer->moveTo(at.x, at.y - 6);
   int tile = tileAt(cell);
-  marker->blocked = tile == WALL || needsBoots(tile);
+  marker->blocked = tile == WALL || lacksBoots(tile);
   if (marker->blocked) pointer->look = Pointer::BLOCKED;
   else if (tile == SIGN_SPOT || tile == FACED_SIGN || tile == PERSON) pointer->look = Pointer::TALK;
   else if (usable(tile)) pointer->look = Pointer::ACT;

@@ -60,7 +60,7 @@ class Maps : public stage::Clip, public FieldState {
   void checkBlocks(bool endsBusy = true);
   void addLight();
   void updateNPCs();
-  bool frozen() const { return blockData.count(screenNo()); }  // the blocks stay once the screen is solved
+  bool isSolved() const { return blockData.count(screenNo()); }  // the blocks stay once the screen is solved
 
   // ---- going on
   void nextMap();
@@ -74,11 +74,11 @@ class Maps : public stage::Clip, public FieldState {
   static inline std::set<std::string> keyIsDown;
   void handleKeys();
   void clearText(bool advance = false);
-  Cell meant(stage::Point at) const;  // the cell that a press at this point selects
-  void select();                      // a press on the field
-  void highlight();                   // the pointer over a cell
-  bool pointsAt(Cell cell) const;     // the pointer is on it; with the keyboard, the hero faces it
-  std::vector<int> path;              // cells to walk, the next one last
+  Cell pressedCell(stage::Point at) const;  // the cell that a press at this point selects
+  void select();                            // a press on the field
+  void highlight();                         // the pointer over a cell
+  bool pointsAt(Cell cell) const;           // the pointer is on it; with the keyboard, the hero faces it
+  std::vector<int> path;                    // cells to walk, the next one last
   void findPath(Cell to, bool reuse = false);
   void halt();  // the hero ends his step and forgets his path
   bool isPath = false;

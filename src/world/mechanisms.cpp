@@ -108,7 +108,7 @@ void Pedestal::use(MapPlayer& hero) {
   maps.interact.clear();
   if (!item) return;
   hero.gesture();
-  if (!state && item->quantity <= 0) return wish(item);
+  if (!state && item->quantity <= 0) return showMissing(item);
   Maps::switchData[id] = !state;
   if (state) maps.menu.showTreasure({{.item = item}});
   else --item->quantity;
@@ -152,7 +152,7 @@ void Torch::place() {
 void Torch::use(MapPlayer& hero) {
   maps.interact.clear();
   hero.gesture();
-  if (!Items::candle->quantity) return wish(Items::candle);
+  if (!Items::candle->quantity) return showMissing(Items::candle);
   if (state) return;
   state = 1;
   stage::playSound("torch");

@@ -74,7 +74,7 @@ void load() {
     }
     for (auto* pages : {&npc.dialogue, &npc.dialogue2})
       for (auto& one : *pages)
-        if (!hasText(one.text)) missing(one.text, npc.line);
+        if (!hasText(one.text)) reportMissing(one.text, npc.line);
   }
 }
 

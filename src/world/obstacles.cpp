@@ -63,7 +63,7 @@ void Obstacle::clear() {
 void Obstacle::use(MapPlayer& hero) {
   maps.interact.clear();
   hero.gesture();
-  if (!(*kind.tool)->quantity) return wish(*kind.tool);
+  if (!(*kind.tool)->quantity) return showMissing(*kind.tool);
   if (state) return;
   state = 1;
   ++maps.busy;

@@ -48,7 +48,7 @@ class ScreenPainter {
     houses();
     stands(false);
     layer = &crowns;
-    for (Cell c : every("?")) picture(theme.name("leaves"), c.x * W + 25, c.y * H + FOOT);
+    for (Cell c : every("?")) picture(theme.first("leaves"), c.x * W + 25, c.y * H + FOOT);
     layer = &roofs;
     for (auto& roof : screen.roofs) {
       Cells cells;
@@ -60,7 +60,7 @@ class ScreenPainter {
         }
       for (auto& thing : screen.things)  // a door is seen from outside
         if (thing.says("into")) cells.erase(thing.cell);
-      rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.name("cliff"), theme);
+      rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.first("cliff"), theme);
       if (roof.built) {
         works(roof, cells);
         continue;
@@ -71,14 +71,14 @@ class ScreenPainter {
         const bool ridge = c.y <= roof.from.y + 1;
         if (c.y + 1 < roof.to.y && chance.with(ridge ? 0.85 : 0.2))
           spots.push_back({c.y * H + FOOT + draw(-6, 4), c.x * W + 25 + draw(-9, 9),
-                           choice(chance, theme.names(ridge ? "stands T" : "stands b"))});
+                           choice(chance, theme.list(ridge ? "stands T" : "stands b"))});
       }
       put(spots);
     }
   }
   Layer ground, crowns, roofs;
-  Layer sky;              // the shape of the open sky, on screens above an abyss
-  std::size_t skyIs = 0;  // the number of marks in `ground` that lie below it
+  Layer sky;                      // the shape of the open sky, on screens above an abyss
+  std::size_t marksBelowSky = 0;  // the number of marks in `ground` that lie below it
   std::vector<ScreenArt::Standing> living;
 
  private:
@@ -169,7 +169,7 @@ class ScreenPainter {
     Region room(rooms(), 8);
     shape(room.path({-2, -3, -6, -3, 5, 0}), theme.colour("shade"), 0.3);
     shape(room.path({0, -2, -4, -2, 4, 0}), theme.colour("floor", 2));
-    const std::string boards = theme.has("boards") ? theme.name("boards") : "slab";
+    const std::string boards = theme.has("boards") ? theme.first("boards") : "slab";
     for (Cell c : room.byRow()) picture(any(boards.c_str(), 3), c.x * W, c.y * H);
   }
   // Floor cells, and the counters, shelves and machines that stand on the floor.
@@ -223,12 +223,13 @@ class ScreenPainter {
     for (Cell c : pool.byRow())
       for (int i = 0; i < 2; ++i) {
         double x = c.x * W + draw(8, 42), y = c.y * H + draw(8, 34);
-        if (pool.holds(x, y, 14)) picture(choice(chance, of.names("ripples")), x, y);
+        if (pool.holds(x, y, 14)) picture(choice(chance, of.list("ripples")), x, y);
       }
     if (!of.number("abyss")) return;
-    skyIs = ground.size();
+    marksBelowSky = ground.size();
     sky.push_back({pool.path({2, 1, 1, 1}), "#fff", {}});
-    for (Cell c : pool.edges({0, -1})) picture(of.name("cliff") + "-face1", c.x * W, c.y * H);  // the land's south face
+    for (Cell c : pool.edges({0, -1}))
+      picture(of.first("cliff") + "-face1", c.x * W, c.y * H);  // the land's south face
   }
 
   void pushSpaces() {
@@ -276,7 +277,7 @@ class ScreenPainter {
           if (chance.with(0.75) && in(at({c.x + side.x, c.y + side.y}), ".,\"TbRSfG")) {
             double x = (c.x + 0.5 + side.x * 0.5) * W + (side.y ? draw(-18, 18) : side.x * 2);
             double y = (c.y + 0.5 + side.y * 0.5) * H + (side.y ? 6 : draw(-12, 14));
-            spots.push_back({y, x, theme.name("tuft")});
+            spots.push_back({y, x, theme.first("tuft")});
           }
     put(spots);
     prints();
@@ -304,7 +305,7 @@ class ScreenPainter {
                                 [&](auto& roof) { return roof.built && roof.covers(within); });
       (inside ? built : grown).insert(c);
     }
-    rocks(Region(grown, 4), {}, theme.name("cliff"), theme);
+    rocks(Region(grown, 4), {}, theme.first("cliff"), theme);
     rocks(Region(built, 4), {}, "panel", Theme::find("plant"));  // no snow, no sand lies in there
   }
   // A factory: lit windows to the south, skylights on the roof, chimneys, and the sign over the door.
@@ -344,8 +345,8 @@ class ScreenPainter {
   // What lies up there, where nobody walks: flat things ("top-..."), tall ones only with more rock behind them, and
   // runs of pipes from cell to cell.
   void tops(const Region& high, const Theme& of) {
-    const auto& things = of.names("tops");
-    const auto& runs = of.names("runs");
+    const auto& things = of.list("tops");
+    const auto& runs = of.list("runs");
     if (things.empty()) return;
     auto flat = [&](Cell c) { return high.cells.count(c) && high.cells.count({c.x, c.y + 1}); };
     auto lay = [&](const std::string& name, Cell c) { picture(name, c.x * W + 25, c.y * H + 20); };
@@ -446,8 +447,8 @@ class ScreenPainter {
         double px = x * W + 25, py = y * H + FOOT - 2;
         if (c == 'f') {
           for (auto& [side, dx, dy] : {std::tuple{"-w", -1, 0}, {"-e", 1, 0}, {"-s", 0, 1}})
-            if (at({x + dx, y + dy}) == 'f') out.push_back({py, px, theme.name("fence") + side});
-          out.push_back({py, px, theme.name("fence") + "-post"});
+            if (at({x + dx, y + dy}) == 'f') out.push_back({py, px, theme.first("fence") + side});
+          out.push_back({py, px, theme.first("fence") + "-post"});
           continue;
         }
         std::string key = std::string("stands ") + c;
@@ -462,7 +463,7 @@ class ScreenPainter {
           py = y * H + FOOT + (low ? draw(1, 3) : draw(-5, 2));
         }
         if (c == 'S') out.push_back({py, px, "sign"});
-        else out.push_back({py, px, choice(chance, theme.names(low && theme.has(key + " low") ? key + " low" : key))});
+        else out.push_back({py, px, choice(chance, theme.list(low && theme.has(key + " low") ? key + " low" : key))});
       }
     if (!behind)
       for (auto& [figure, what] : screen.landmarks) {
@@ -535,7 +536,7 @@ std::shared_ptr<const stage::Bitmap> Painting::ready(stage::Canvas& canvas) cons
   const double scale = canvas.drawnScale();
   std::shared_ptr<const stage::Bitmap> known;
   if (std::unique_lock guard(easel->lock, std::try_to_lock); guard) known = easel->find(scale);
-  if (known || canvas.leave([easel = easel, scale] { easel->paint(scale); })) return known;
+  if (known || canvas.defer([easel = easel, scale] { easel->paint(scale); })) return known;
   return at(scale);
 }
 
@@ -549,7 +550,7 @@ static std::shared_ptr<const stage::Bitmap> landAlone(const ScreenPainter& of, c
   auto land = std::make_shared<stage::Bitmap>(*paint(of.ground, theme, scale, FIELD));
   land->opaque = false;
   const auto sky = paint(of.sky, theme, scale, FIELD),
-             over = paint({of.ground.begin() + long(of.skyIs), of.ground.end()}, theme, scale, FIELD);
+             over = paint({of.ground.begin() + long(of.marksBelowSky), of.ground.end()}, theme, scale, FIELD);
   for (std::size_t i = 0; i < land->pixels.size(); ++i) {
     const std::uint32_t above = i < over->pixels.size() ? over->pixels[i] >> 24 : 0,
                         cover = std::max(255 - (sky->pixels[i] >> 24), above), seen = land->pixels[i];

@@ -265,7 +265,7 @@ constexpr std::pair<std::string_view, void (*)(MapScreen&, const Fact&)> facts[]
     {"name",
      [](MapScreen& screen, const Fact& fact) {
        screen.name = fact.value.text;
-       if (!hasText(screen.name)) missing(screen.name, fact.value);
+       if (!hasText(screen.name)) reportMissing(screen.name, fact.value);
      }},
     {"place", readPlace},
     {"area", readArea},

@@ -48,7 +48,7 @@ void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vector<Cell
 
 // Now and then a gust goes by: a line that draws itself across the field and is gone.
 void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
-  const auto& kinds = theme.names("gusts");
+  const auto& kinds = theme.list("gusts");
   constexpr double length = 75;
   for (std::size_t i = 0; i < kinds.size(); ++i) {
     const double pause = theme.number("gusts each", 200), own = now + double(i) * pause * 0.37;
@@ -79,7 +79,7 @@ void drawShine(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, 
 
 // `roofs`: those that are open because the hero is inside.
 void drawDrift(stage::Canvas& canvas, const Theme& theme, const std::vector<MapScreen::Roof>& roofs, double now) {
-  const auto& pictures = theme.names("drifts");
+  const auto& pictures = theme.list("drifts");
   if (pictures.empty()) return;
   const double fall = theme.number("drifts down"), side = theme.number("drifts right"),
                turn = theme.number("drifts turn");
@@ -99,7 +99,7 @@ void drawDrift(stage::Canvas& canvas, const Theme& theme, const std::vector<MapS
 
 // Clouds that drift below the land.
 void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, double now) {
-  const auto& kinds = theme.names("clouds");
+  const auto& kinds = theme.list("clouds");
   const auto land = kinds.empty() ? nullptr : art.land.ready(canvas);
   if (!land) return;
   for (int i = 0; i < 7; ++i) {
@@ -112,7 +112,7 @@ void drawClouds(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art,
 }
 
 void drawWater(stage::Canvas& canvas, const Theme& theme, const MapScreen& screen) {
-  const auto& ripples = theme.names("ripples");
+  const auto& ripples = theme.list("ripples");
   auto known = [&](const char* name) { return std::find(ripples.begin(), ripples.end(), name) != ripples.end(); };
   const bool boils = known("bubble"), open = !boils && !known("ripple1");  // above an abyss `~` is the sky
   const stage::Picture picture = theme.picture(boils ? "bubble" : "ripple1");

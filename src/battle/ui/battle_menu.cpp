@@ -166,7 +166,7 @@ void BattleMenu::selectSkill(Battle::Selected command) {
   else showCrosshairs(command.target());
   commandMenu->why = command.target() == Target::DEAD_ALLY && crosshairs.empty() ? text("battle.nobodyAsleep") : "";
   cursor->toTop();
-  stage::settle();  // a double click doesn't also press what lies under the list
+  stage::ignoreDoubleClick();  // a double click doesn't also press what lies under the list
 }
 
 void BattleMenu::selectTarget(Target* target) {

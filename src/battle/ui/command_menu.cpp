@@ -48,9 +48,9 @@ CommandMenu::CommandMenu() : Popup("commandMenu") {
     };
     commands.push_back(&button);
   }
-  call = &make<stage::Clip>("limit");
-  call->hitBox = {left, 161, width, 36};
-  call->onPress = commands[0]->onPress;  // opens the attack list, which holds the limit breaks
+  limitButton = &make<stage::Clip>("limit");
+  limitButton->hitBox = {left, 161, width, 36};
+  limitButton->onPress = commands[0]->onPress;  // opens the attack list, which holds the limit breaks
   // All captions get the text size at which the longest one fits.
   double size = 14;
   for (kit::Button* button : commands) {
@@ -72,13 +72,13 @@ void CommandMenu::show(Page page) {
   shown = page;
   for (kit::Button* button : commands) button->visible = page == COMMANDS;
   cancel->visible = page == CANCEL;
-  call->visible = page == COMMANDS && limit;
+  limitButton->visible = page == COMMANDS && limit;
 }
 
 void CommandMenu::show(const Player& hero) {
   playerNo = hero.playerNo;
   limit = hero.limit == 100 && hero.hasLimitSkill();
-  call->visible = shown == COMMANDS && limit;
+  limitButton->visible = shown == COMMANDS && limit;
   if (hero.weapon) commands[0]->icon = anim::icon(hero.weapon->icon);
 }
 

@@ -30,7 +30,7 @@ class CommandMenu : public Popup {
  private:
   std::vector<kit::Button*> commands;
   kit::Button* cancel;
-  stage::Clip* call;  // the head's "LIMIT" can be pressed
+  stage::Clip* limitButton;  // the head's "LIMIT" can be pressed
   Page shown = COMMANDS;
   int playerNo = 0;
   bool limit = false;

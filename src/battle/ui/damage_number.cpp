@@ -210,8 +210,8 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
     auto* other = dynamic_cast<DamageNumber*>(child.get());
     if (!other || other->over != &over) continue;
     // Words wait until the number that came with them has landed.
-    if (other->counts() != made.counts() && other->age() < 10) (made.counts() ? *other : made).late = 12;
-    if (made.changes() && other->changes() && other->age() < 3) together.push_back(other);
+    if (other->isNumber() != made.isNumber() && other->age() < 10) (made.isNumber() ? *other : made).late = 12;
+    if (made.isStatus() && other->isStatus() && other->age() < 3) together.push_back(other);
   }
   // Three or more words at once become a row of signs, like those in the status display.
   if (together.size() > 2) {
@@ -228,7 +228,7 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
     }
   } else {
     made.findPlace();
-    if (made.counts()) made.standInColumn();
+    if (made.isNumber()) made.standInColumn();
   }
   made.seen = made.moved;
 }
@@ -238,7 +238,7 @@ void DamageNumber::findPlace() {
   std::vector<const DamageNumber*> others;
   for (auto& child : Battle::stage->children())
     if (auto* other = dynamic_cast<DamageNumber*>(child.get());
-        other && other != this && !other->leaving && !(counts() && other->counts() && other->over == over))
+        other && other != this && !other->leaving && !(isNumber() && other->isNumber() && other->over == over))
       others.push_back(other);
   const auto [above, below] = room();
   const double limit = highest();
@@ -249,7 +249,7 @@ void DamageNumber::findPlace() {
       if (from < limit) continue;
       double cost = std::abs(down) + std::abs(right);
       for (const DamageNumber* other : others) {
-        const double bounce = other->counts() == counts() ? 0 : 9;
+        const double bounce = other->isNumber() == isNumber() ? 0 : 9;
         const auto [otherTop, otherBottom] = other->room();
         const stage::Point there{other->x + other->moved.x, other->y + other->moved.y};
         if (std::abs(there.x - x - right) < other->half + half && from < there.y + otherBottom + bounce &&
@@ -269,7 +269,7 @@ void DamageNumber::standInColumn() {
   bool alone = true;
   for (auto& child : Battle::stage->children()) {
     auto* one = dynamic_cast<DamageNumber*>(child.get());
-    if (!one || !one->counts() || one->leaving) continue;
+    if (!one || !one->isNumber() || one->leaving) continue;
     if (one->over == over) column.insert(column.begin(), one);
     else alone = false;
   }
@@ -313,7 +313,7 @@ void DamageNumber::displayBuff(Stats::Id stat, bool up, Target& over) {
 void DamageNumber::script() {
   if (leaving && ++leaving > fade) return remove();
   // Moves away if a speech box or a medal notice has come up over it.
-  if (over && columns == 0 && top() < highest() - 1) counts() ? standInColumn() : findPlace();
+  if (over && columns == 0 && top() < highest() - 1) isNumber() ? standInColumn() : findPlace();
   seen.x += (moved.x - seen.x) / 3;
   seen.y += (moved.y - seen.y) / 3;
   switch (frame()) {
@@ -341,7 +341,7 @@ void DamageNumber::draw(Canvas& canvas) const {
   // As high as there is room.
   const double above = inColumn ? 10 : std::max(0.0, top() - highest());
   const double up = std::min(above, strong ? 46.0 : style == MISS ? 20 : 34);
-  const Motion now = counts() ? leap(age, life, int(x) % 2 ? -1 : 1, up) : rise(age, life);
+  const Motion now = isNumber() ? leap(age, life, int(x) % 2 ? -1 : 1, up) : rise(age, life);
 
   if (columns) {
     const int buff = style - BUFF;

@@ -52,8 +52,8 @@ class DamageNumber : public stage::Clip {
   void standInColumn();
   double highest() const;  // the upper edge of what can be seen there
   double age() const;
-  bool counts() const { return style <= DEATH || style >= SUPER_EFFECTIVE; }  // leaps; words rise
-  bool changes() const { return style >= STATUS && style < BUFF + 14; }       // a status or a statistic
+  bool isNumber() const { return style <= DEATH || style >= SUPER_EFFECTIVE; }  // leaps; words rise
+  bool isStatus() const { return style >= STATUS && style < BUFF + 14; }        // a status or a statistic
   // Its upper and lower edge, relative to its own y.
   std::pair<double, double> room() const;
   mutable std::shared_ptr<const stage::Bitmap> drawn;

@@ -54,7 +54,7 @@ void BattleMenu::hideSkillMenus() {
 
 void BattleMenu::openList(IconPanel& panel) {
   panel.open();
-  stage::settle();  // a double click doesn't close it again
+  stage::ignoreDoubleClick();  // a double click doesn't close it again
   giveWay(panel.x + panel.hitBox.x + panel.hitBox.width);
 }
 

@@ -18,7 +18,7 @@ SpeechBox::SpeechBox() : Popup("speechBox") {
 void SpeechBox::say(const std::string& words, const Speaker& speaker) {
   lines.push_back({words, speaker});
   if (lines.size() > 1) return;
-  stage::settle();  // not closed by a double click on a foe
+  stage::ignoreDoubleClick();  // not closed by a double click on a foe
   open();
 }
 

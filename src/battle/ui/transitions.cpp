@@ -89,7 +89,7 @@ Transitions::Transitions(BattleMenu& menu) : Clip("transitions"), menu(menu) {
 // Ignores early presses: they were meant for the battle.
 void Transitions::endNight() {
   if (frame() < night + told || frame() >= morning - dawn) return;
-  leapt = morning - dawn - frame();
+  skipped = morning - dawn - frame();
   go(morning - dawn);
 }
 
@@ -127,7 +127,7 @@ void Transitions::draw(Canvas& canvas) const {
 }
 
 void Transitions::drawNight(Canvas& canvas) const {
-  const double now = frame() - night - leapt, dark = eased(now / 40), there = eased((now - 30) / 30);
+  const double now = frame() - night - skipped, dark = eased(now / 40), there = eased((now - 30) / 30);
   canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c, dark));
   if (there > 0) {
     static const auto sky = stage::Picture::made(sleepingSky());

@@ -20,6 +20,6 @@ class Transitions : public stage::Clip {
   void drawNight(stage::Canvas& canvas) const;
   BattleMenu& menu;
   std::string moral;  // the text of the game over screen
-  int leapt = 0;      // frames of the night that a press has skipped
+  int skipped = 0;    // frames of the night that a press has skipped
   std::vector<anim::Figure> sleepers;
 };

@@ -1,5 +1,5 @@
 // A temporary folder for saves and options, so that a tool never touches the user's own:
-//   static const pilot::PassingProfile profile;
+//   static const pilot::TemporaryProfile profile;
 #pragma once
 #include <cstdio>
 #include <cstdlib>
@@ -9,16 +9,16 @@
 
 namespace pilot {
 
-class PassingProfile {
+class TemporaryProfile {
  public:
-  PassingProfile() {
+  TemporaryProfile() {
     if (!mkdtemp(folder)) {
       std::perror(folder);
       std::exit(1);
     }
     stage::storeFolder(folder);
   }
-  ~PassingProfile() {
+  ~TemporaryProfile() {
     stage::finishStores();
     std::error_code ignored;
     std::filesystem::remove_all(folder, ignored);

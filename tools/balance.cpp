@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <fstream>
@@ -72,21 +73,22 @@ std::vector<Result> onAllCores(Play play) {
 
 int fightAtRandom(int count, int first) {
   struct Wrong {
-    int battles = 0, finished = 0;
+    int battles = 0;
+    bool finished = false;  // stays false if the core's process has crashed
   };
+  const auto results = onAllCores<Wrong>([&](int core, int cores) {
+    Wrong result;
+    for (int i = first + core; i < first + count; i += cores) {
+      const pilot::Drill battle = pilot::drill(std::uint64_t(i));
+      if (battle.fault.empty()) continue;
+      ++result.battles;
+      std::cout << "battle " + std::to_string(i) + ":" + battle.who + ": " + battle.fault + "\n";
+    }
+    result.finished = true;
+    return result;
+  });
   int wrong = 0;
-  for (const Wrong& one : onAllCores<Wrong>([&](int core, int cores) {
-         Wrong result;
-         for (int i = first + core; i < first + count; i += cores) {
-           pilot::Drill battle = pilot::drill(std::uint64_t(i));
-           if (battle.fault.empty()) continue;
-           ++result.battles;
-           std::cout << "battle " + std::to_string(i) + ":" + battle.who + ": " + battle.fault + "\n";
-         }
-         result.finished = 1;
-         return result;
-       }))
-    wrong += one.battles + !one.finished;
+  for (const Wrong& one : results) wrong += one.battles + !one.finished;
   std::cout << count << " battles, " << wrong << " went wrong\n";
   return wrong != 0;
 }
@@ -136,15 +138,28 @@ const FoeKind* bossOf(const std::vector<battles::Wave>& waves) {
   return boss;
 }
 
-constexpr int PLACES = 150;
+// A row of the table: the sums over all fights at a place, or with one boss there.
 struct Count {
-  int fights = 0, lost = 0, fallen = 0, rounds = 0, short_ = 0, long_ = 0;
-  double cost = 0, foes = 0, party = 0, magic = 0, money = 0;
+  int fights = 0, lost = 0, fallen = 0, rounds = 0, brief = 0, lengthy = 0;
+  double cost = 0, foes = 0, party = 0, magic = 0;
   char name[32] = "";
+
+  void add(const Count& more) {
+    if (more.name[0]) std::memcpy(name, more.name, sizeof name);
+    fights += more.fights;
+    lost += more.lost;
+    fallen += more.fallen;
+    rounds += more.rounds;
+    brief += more.brief;
+    lengthy += more.lengthy;
+    cost += more.cost;
+    foes += more.foes;
+    party += more.party;
+    magic += more.magic;
+  }
 };
-struct Counts {
-  Count of[PLACES];
-};
+constexpr std::size_t ROWS_OF_TABLE = 150;
+using Counts = std::array<Count, ROWS_OF_TABLE>;
 
 void fight(const std::vector<battles::Wave>& waves, Count& count) {
   Game::foes = &waves;
@@ -177,8 +192,8 @@ void fight(const std::vector<battles::Wave>& waves, Count& count) {
   count.lost += !Game::win;
   count.fallen += fallen;
   count.rounds += rounds;
-  count.short_ += rounds < 2;
-  count.long_ += rounds > 5;
+  count.brief += rounds < 2;
+  count.lengthy += rounds > 5;
   count.cost += taken / health;
   count.magic -= magic;
 }
@@ -196,7 +211,7 @@ void findClothes(std::size_t place) {
   for (auto* list : {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS, &Equips::MALE_HATS,
                      &Equips::FEMALE_HATS, &Equips::MALE_ARMOR, &Equips::FEMALE_ARMOR})
     for (std::size_t i = 0; i < 2; ++i)
-      if (std::size_t at = (place * 2 + i) % list->size(); Equip* piece = (*list)[at]) piece->owned = true;
+      if (Equip* piece = (*list)[(place * 2 + i) % list->size()]) piece->owned = true;
   for (std::size_t i = 0; i < 3; ++i)
     if (Equip* piece = Equips::FLAIRS[(place * 3 + i) % Equips::FLAIRS.size()]) piece->owned = true;
   for (std::size_t i = 0; i < 2 + 2 * place && i < Spells::summons.size(); ++i) Spells::summons[i]->owned = true;
@@ -219,16 +234,16 @@ Counts journey(const std::vector<Place>& road, std::uint64_t seed, int quests) {
     if (place.name.ends_with("Zeviz")) Players::getZeviz();
     if (i) findClothes(i);
     const std::size_t usual = row++;
-    std::strncpy(counts.of[usual].name, place.name.c_str(), 31);
+    std::strncpy(counts[usual].name, place.name.c_str(), 31);
     for (auto& waves : place.battles) {
       const FoeKind* boss = bossOf(waves);
       if (boss && boss->immortal) continue;  // won by waiting
-      if (boss) std::strncpy(counts.of[row].name, ("  " + std::string(boss->name.text())).c_str(), 31);
+      if (boss) std::strncpy(counts[row].name, ("  " + std::string(boss->name.text())).c_str(), 31);
       Global::battleState = place.catGods;
       Global::battleMode = place.arena;
       pilot::prepareParty();
       walk(25);
-      fight(waves, counts.of[boss ? row++ : usual]);
+      fight(waves, counts[boss ? row++ : usual]);
       if (Game::win) continue;
       for (Player* hero : Game::party) hero->setHPMP();  // starts again from the last save
     }
@@ -241,46 +256,20 @@ int walkTheRoad(int journeys, int quests) {
   auto results = onAllCores<Counts>([&](int core, int cores) {
     Counts sum;
     for (int i = core; i < journeys; i += cores) {
-      Counts one = journey(road, std::uint64_t(i + 1), quests);
-      for (int row = 0; row < PLACES; ++row) {
-        Count &there = sum.of[row], &more = one.of[row];
-        std::memcpy(there.name, more.name, sizeof there.name);
-        there.fights += more.fights;
-        there.lost += more.lost;
-        there.fallen += more.fallen;
-        there.rounds += more.rounds;
-        there.short_ += more.short_;
-        there.long_ += more.long_;
-        there.cost += more.cost;
-        there.foes += more.foes;
-        there.party += more.party;
-        there.magic += more.magic;
-      }
+      const Counts one = journey(road, std::uint64_t(i + 1), quests);
+      for (std::size_t row = 0; row < ROWS_OF_TABLE; ++row) sum[row].add(one[row]);
     }
     return sum;
   });
   std::printf("%-26s %5s %6s %7s %7s %7s %7s %7s %6s %6s\n", "", "foes", "party", "rounds", "under 2", "over 5",
               "health", "fallen", "magic", "lost");
-  for (int row = 0; row < PLACES; ++row) {
+  for (std::size_t row = 0; row < ROWS_OF_TABLE; ++row) {
     Count sum;
-    for (Counts& one : results) {
-      Count& more = one.of[row];
-      if (more.name[0]) std::memcpy(sum.name, more.name, sizeof sum.name);
-      sum.fights += more.fights;
-      sum.lost += more.lost;
-      sum.fallen += more.fallen;
-      sum.rounds += more.rounds;
-      sum.short_ += more.short_;
-      sum.long_ += more.long_;
-      sum.cost += more.cost;
-      sum.foes += more.foes;
-      sum.party += more.party;
-      sum.magic += more.magic;
-    }
+    for (const Counts& one : results) sum.add(one[row]);
     if (!sum.fights) continue;
     const double n = sum.fights;
     std::printf("%-26s %5.1f %6.1f %7.1f %6.0f%% %6.0f%% %6.0f%% %7.2f %6.0f %5.1f%%\n", sum.name, sum.foes / n,
-                sum.party / n, sum.rounds / n, 100 * sum.short_ / n, 100 * sum.long_ / n, 100 * sum.cost / n,
+                sum.party / n, sum.rounds / n, 100 * sum.brief / n, 100 * sum.lengthy / n, 100 * sum.cost / n,
                 sum.fallen / n, sum.magic / n, 100 * sum.lost / n);
   }
   return 0;

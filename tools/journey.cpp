@@ -20,7 +20,6 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
-#include <utility>
 
 #include "battle/player.h"
 #include "data/texts.h"
@@ -107,15 +106,16 @@ class Diary {
 
 // From the very first picture, or the title, into the game.
 bool begin(pilot::Pilot& player, int slot) {
-  auto run = [&](const std::string& line) { return player.run(line) || !(std::cout << player.error << std::endl); };
-  if (!stage::root().find("title") &&
-      !(run("press language" + std::to_string(tongue)) && run("wait 5") && run("press splash") && run("wait 20")))
+  auto run = [&](const std::string& script) {
+    if (player.run(script)) return true;
+    std::cout << player.error << std::endl;
     return false;
-  if (stage::root().find("skip") && !(run("press skip") && run("wait 20"))) return false;
-  if (slot ? !(run("press continue") && run("wait 20") && run("press slot" + std::to_string(slot)))
-           : !run("press newGame"))
-    return false;
-  return run("until Game.mode=map 100") && run("wait 20");
+  };
+  const std::string language = "press language" + std::to_string(tongue);
+  if (!stage::root().find("title") && !run(language + "\nwait 5\npress splash\nwait 20")) return false;
+  if (stage::root().find("skip") && !run("press skip\nwait 20")) return false;
+  const std::string choice = slot ? "press continue\nwait 20\npress slot" + std::to_string(slot) : "press newGame";
+  return run(choice + "\nuntil Game.mode=map 100\nwait 20");
 }
 
 std::string read(const files::path& path) {
@@ -166,18 +166,20 @@ Ending play(int day) {
   if (!begin(player, day > 1)) return STUCK;
   hero.settle();
   hero.choose(day % 2 ? "mouse" : "keyboard");
-  bool asleep = false;  // the oak was beaten; undone when the next round of the story begins
+  bool oakAsleep = false;
   auto done = [&] {
     if (!Game::maps) return false;
     if (!further) return Events::happened("GOLEM_DEFEATED");
-    return std::exchange(asleep, Events::happened("OAK_DEFEATED")) && !asleep;
+    const bool before = oakAsleep;
+    oakAsleep = Events::happened("OAK_DEFEATED");
+    return before && !oakAsleep;  // the oak wakes when the next round of the story begins
   };
   bool ended = false;
   while (!ended) {
     if (Game::mode == Game::MAIN_MENU) {  // defeated: goes on from the last save
       std::cout << "        beaten" << std::endl;
       hero.remember(notes);
-      asleep = false;
+      oakAsleep = false;
       if (!begin(player, autosave)) return STUCK;
       continue;
     }
@@ -249,9 +251,7 @@ int main(int count, char** words) {
   for (; ending == GOES_ON && day < 99; ++day) ending = spend(day, play);
   if (ending == THE_END && further) ending = spend(day, comeBack);
   if (!keeps) files::remove_all(profile);
-  std::cout << (ending    ? "He doesn't get any further."
-                : further ? "The cat gods sleep."
-                          : "The Crystal Golem sleeps.")
-            << std::endl;
+  if (ending) std::cout << "He doesn't get any further." << std::endl;
+  else std::cout << (further ? "The cat gods sleep." : "The Crystal Golem sleeps.") << std::endl;
   return ending;
 }

@@ -52,11 +52,10 @@ class Sheet {
     Canvas all(zoom);
     all.fill({0, 0, width, y + 4}, ground);
     for (auto& draw : drawn) draw(all);
-    static std::mutex one;
-    {
-      std::lock_guard guard(one);
-      screen.render(all);
-    }
+    static std::mutex rendering;  // sheets are drawn at the same time, but rendered one after the other
+    std::unique_lock guard(rendering);
+    screen.render(all);
+    guard.unlock();
     screen.save(file);
   }
 
@@ -146,28 +145,23 @@ void foes(const std::string& to) {
 
 void heroes(const std::string& to) {
   Sheet sheet(1450, 1.15);
-  const std::map<std::string, std::vector<std::vector<std::string>>> more{{"Zari",
-                                                                           {{"armour-m 14", "hat-m 13", "sword 4"},
-                                                                            {"armour-m 4", "hat-m 8", "sword 12"},
-                                                                            {"armour-m 26", "hat-m 20", "sword 9"}}},
-                                                                          {"Duzeror",
-                                                                           {{"armour-f 12", "hat-f 17", "staff 14"},
-                                                                            {"armour-f 8", "hat-f 4", "staff 4"},
-                                                                            {"armour-f 51", "hat-f 30", "staff 20"}}},
-                                                                          {"Zeviz",
-                                                                           {{"armour-m 5", "hat-m 12", "gun 17"},
-                                                                            {"armour-m 10", "hat-m 10", "gun 5"},
-                                                                            {"armour-m 25", "hat-m 25", "gun 1"}}},
-                                                                          {"Vuza",
-                                                                           {{"armour-f 18", "hat-f 16", "bow 5"},
-                                                                            {"armour-f 4", "hat-f 14", "bow 18"},
-                                                                            {"armour-f 50", "hat-f 40", "bow 15"}}}};
+  const std::pair<std::string, std::vector<std::string>> more[] = {
+      {"Zari", {"armour-m 14", "hat-m 13", "sword 4"}},  {"Zari", {"armour-m 4", "hat-m 8", "sword 12"}},
+      {"Zari", {"armour-m 26", "hat-m 20", "sword 9"}},  {"Duzeror", {"armour-f 12", "hat-f 17", "staff 14"}},
+      {"Duzeror", {"armour-f 8", "hat-f 4", "staff 4"}}, {"Duzeror", {"armour-f 51", "hat-f 30", "staff 20"}},
+      {"Zeviz", {"armour-m 5", "hat-m 12", "gun 17"}},   {"Zeviz", {"armour-m 10", "hat-m 10", "gun 5"}},
+      {"Zeviz", {"armour-m 25", "hat-m 25", "gun 1"}},   {"Vuza", {"armour-f 18", "hat-f 16", "bow 5"}},
+      {"Vuza", {"armour-f 4", "hat-f 14", "bow 18"}},    {"Vuza", {"armour-f 50", "hat-f 40", "bow 15"}}};
+  const Box box{-62, -165, 150, 175};
   for (auto& [name, first] : start) {
     sheet.add(name, {-62, -165, 125, 175}, [hero = Figure::hero(name)](Canvas& c) { hero.draw(c, 0); });
-    sheet.add("", {-62, -165, 150, 175}, [hero = dressed(name, first)](Canvas& c) { hero.draw(c, 0); });
-    for (size_t i = 0; i < 3; ++i)
-      sheet.add(i == 2 ? "dark double" : "", {-62, -165, 150, 175},
-                [hero = dressed(name, more.at(name)[i], i == 2)](Canvas& c) { hero.draw(c, 0); });
+    sheet.add("", box, [hero = dressed(name, first)](Canvas& c) { hero.draw(c, 0); });
+    int shown = 0;
+    for (auto& [wearer, looks] : more) {
+      if (wearer != name) continue;
+      const bool dark = ++shown == 3;
+      sheet.add(dark ? "dark double" : "", box, [hero = dressed(name, looks, dark)](Canvas& c) { hero.draw(c, 0); });
+    }
   }
   sheet.save(to);
 }
@@ -182,7 +176,8 @@ void clothes(const std::string& to) {
   int count = 0;
   for (auto& row : data::Table("figures/pieces/pieces.tsv")) {
     std::string list(row.key().text), skin(row.at(1).text), look = list + ' ' + skin;
-    if (list != last) sheet.heading(last = list);
+    if (list != last) sheet.heading(list);
+    last = list;
     if (auto wearer = who.find(list); wearer != who.end()) {
       std::string name = ++count % 2 ? wearer->second.first : wearer->second.second;
       Figure figure = Figure::hero(name).wear("it", look);
@@ -317,17 +312,15 @@ void antics(const std::string& to) {
       ++seen;
     }
   }
+  const std::map<std::string, std::string> poseOf{
+      {"die", "fall"}, {"hit", "hurt"}, {"cheer", "cheer"}, {"magic", "cast"}};
   for (auto& row : data::Table("figures/reactions.tsv")) {
     std::string name(row.key().text), motion(row["motions"].words()[0].text);
     for (bool dark : {false, true}) {
       anim::Antics antics;
-      bool dies = motion == "die";
-      Pose pose{dies                ? "fall"
-                : motion == "hit"   ? "hurt"
-                : motion == "cheer" ? "cheer"
-                : motion == "magic" ? "cast"
-                                    : "",
-                dies ? 1 : 0.3};
+      const bool dies = motion == "die";
+      const auto known = poseOf.find(motion);
+      Pose pose{known == poseOf.end() ? "" : known->second, dies ? 1 : 0.3};
       anim::Antics::Now now{name, motion, dies ? 1 : 0.5, false, dark};
       now.grave = 2 + int(name.size()) % 8;
       Figure figure = antics.dress(dressed(name, start.at(name), dark), now, pose);
@@ -513,12 +506,10 @@ int main(int count, char** arguments) {
       {"icons", icons}, {"interface", interface}, {"screens", screens}};
   std::vector<std::future<void>> sheets;
   for (auto& [name, draw] : all) {
-    bool wanted = count == 2;
-    for (int i = 2; i < count; ++i) wanted |= name == arguments[i];
+    if (count > 2 && std::find(arguments + 2, arguments + count, name) == arguments + count) continue;
     const bool onStage = draw == antics || draw == screens;  // there is only one stage
-    if (wanted)
-      sheets.push_back(std::async(onStage ? std::launch::deferred : std::launch::async, draw,
-                                  std::string(arguments[1]) + '/' + name + ".png"));
+    sheets.push_back(std::async(onStage ? std::launch::deferred : std::launch::async, draw,
+                                std::string(arguments[1]) + '/' + name + ".png"));
   }
   for (auto& sheet : sheets) sheet.wait();
   // "sheet DIRECTORY effects Fireball Nuke:240,250" draws only these, on the frames that say most or on those named.

@@ -87,7 +87,8 @@ Strike aimed(const Player& hero, const std::string& menu, Spell& spell) {
 }
 
 Strike bestStrike(Player& hero) {
-  Strike plain = aimed(hero, "attack", *hero.skillsLimit[0]), best = plain;
+  const Strike plain = aimed(hero, "attack", *hero.skillsLimit[0]);
+  Strike best = plain;
   const double blows = blowsLeft(hero), turns = blows / std::max(1, Battle::playerCount());
   auto consider = [&](const std::string& menu, Spell& spell, double price) {
     Strike one = aimed(hero, menu, spell);
@@ -209,21 +210,6 @@ bool strengthen(Player& hero) {
 
 // ---------------------------------------------------------------- clothes
 
-const std::vector<Equip*>& wardrobe(const Player& hero, int slot) {
-  static const std::vector<Equip*>* weapons[] = {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS};
-  const bool woman = hero.playerNo == 2 || hero.playerNo == 4;
-  switch (slot) {
-    case 1:
-      return *weapons[hero.playerNo - 1];
-    case 2:
-      return woman ? Equips::FEMALE_HATS : Equips::MALE_HATS;
-    case 3:
-      return woman ? Equips::FEMALE_ARMOR : Equips::MALE_ARMOR;
-    default:
-      return Equips::FLAIRS;
-  }
-}
-
 double worth(const Player& hero, const Equip& piece) {
   // How much attack and magic attack matter to heroes 1 to 4.
   static constexpr double attack[] = {1.2, 0.1, 0.8, 0.9}, magic[] = {0.5, 1.3, 0.9, 0.8};
@@ -307,6 +293,21 @@ void playBattle() {
   Strike strike = bestStrike(hero);
   if (strike.worth <= 0 && changeWeapon(hero)) return;
   command(strike.menu, strike.spell, strike.target);
+}
+
+const std::vector<Equip*>& wardrobe(const Player& hero, int slot) {
+  static const std::vector<Equip*>* weapons[] = {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS};
+  const bool woman = hero.playerNo == 2 || hero.playerNo == 4;
+  switch (slot) {
+    case 1:
+      return *weapons[hero.playerNo - 1];
+    case 2:
+      return woman ? Equips::FEMALE_HATS : Equips::MALE_HATS;
+    case 3:
+      return woman ? Equips::FEMALE_ARMOR : Equips::MALE_ARMOR;
+    default:
+      return Equips::FLAIRS;
+  }
 }
 
 Equip* betterPiece(const Player& hero, int slot, const std::function<bool(const Equip&)>& there) {

@@ -19,6 +19,8 @@ bool takeRewards();          // takes them and leaves the battle
 // Clicks through one command: the menu ("skill", "item", "summon" ...), the entry, the target (null: a whole side).
 void command(const std::string& menu, Battle::Selected what, Target* target = nullptr);
 
+// All pieces that a hero can wear in this slot, some of them null.
+const std::vector<Equip*>& wardrobe(const Player& hero, int slot);
 // The best improvement for a hero, null if there is none. Equipment is chosen among the pieces that `there` accepts.
 Equip* betterPiece(const Player& hero, int slot, const std::function<bool(const Equip&)>& there);
 inline bool isFree(const Equip& piece) { return piece.owned && !piece.equipped(); }

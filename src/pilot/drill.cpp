@@ -47,18 +47,12 @@ void drawOptions() {
 }
 
 void dress(Player& hero) {
-  static const std::vector<Equip*>* weapons[] = {&Equips::SWORDS, &Equips::STALVES, &Equips::GUNS, &Equips::BOWS};
-  const bool woman = hero.playerNo == 2 || hero.playerNo == 4;
-  auto wear = [](Equip*& slot, const std::vector<Equip*>& list) {
-    Equip* piece = draw(list);
-    if (!piece || piece->equipped()) return;
+  for (int slot = 1; slot <= 6; ++slot) {
+    Equip* piece = draw(wardrobe(hero, slot));
+    if (!piece || piece->equipped()) continue;
     piece->level = between(1, piece->maxLevel());
-    slot = piece;
-  };
-  wear(hero.weapon, *weapons[hero.playerNo - 1]);
-  wear(hero.hat, woman ? Equips::FEMALE_HATS : Equips::MALE_HATS);
-  wear(hero.armor, woman ? Equips::FEMALE_ARMOR : Equips::MALE_ARMOR);
-  for (Equip** flair : {&hero.flair1, &hero.flair2, &hero.flair3}) wear(*flair, Equips::FLAIRS);
+    hero.slot(slot) = piece;
+  }
 }
 
 void drawParty() {
@@ -113,20 +107,24 @@ Target* living(const std::vector<One*>& side) {
   return all.empty() ? nullptr : draw(all);
 }
 
-// Draws a target of this kind. False if there is none.
+// Draws a target of this kind, null for a whole side. False if there is none.
 bool aim(Target::Kind kind, Target*& target) {
   std::vector<Target*> heroes;
+  target = nullptr;
   switch (kind) {
     case Target::ONE_ENEMY:
     case Target::CENTER_ENEMY:
-      return (target = living(Battle::foes));
+      target = living(Battle::foes);
+      break;
     case Target::ONE_ALLY:
-      return (target = living(Battle::players));
+      target = living(Battle::players);
+      break;
     case Target::ONE_ANY:
-      return (target = chance.with(0.5) ? living(Battle::foes) : living(Battle::players));
+      target = chance.with(0.5) ? living(Battle::foes) : living(Battle::players);
+      break;
     case Target::ANY_ALLY:
       target = draw(Battle::players);
-      return true;
+      break;
     case Target::DEAD_ALLY:
     case Target::READY_ALLY:
     case Target::SWAPABLE_ALLY:
@@ -137,14 +135,15 @@ bool aim(Target::Kind kind, Target*& target) {
                         : !hero->turnTaken && !hero->has(Status::FREEZE) && !hero->has(Status::SLIME);
         if (fits) heroes.push_back(hero);
       }
-      return !heroes.empty() && (target = draw(heroes));
+      if (!heroes.empty()) target = draw(heroes);
+      break;
     case Target::AUTO:
       target = Battle::currentPlayer;
-      return true;
+      break;
     default:
-      target = nullptr;
       return true;
   }
+  return target != nullptr;
 }
 
 bool command(const char* menu, Battle::Selected what) {
@@ -154,7 +153,7 @@ bool command(const char* menu, Battle::Selected what) {
   return true;
 }
 
-bool tactics(const Player&) {
+bool tactics(Player&) {
   Spell* spell = draw(std::vector{Spells::defend, Spells::skip, Spells::swap, Spells::standby, Spells::flee});
   if (spell == Spells::standby && (!Battle::standbyPlayer || Battle::players.size() < 2)) return false;
   if (spell == Spells::flee && (!Game::fleeable || !chance.with(0.1))) return false;
@@ -202,8 +201,7 @@ bool item(Player&) {
 
 void commandAnything(Player& hero) {
   using Try = bool (*)(Player&);
-  static const std::vector<Try> ways{skill,  skill, skill,         limitBreak,
-                                     summon, item,  changeClothes, [](Player& one) { return tactics(one); }};
+  static const std::vector<Try> ways{skill, skill, skill, limitBreak, summon, item, changeClothes, tactics};
   for (int i = 0; i < 4; ++i)
     if (draw(ways)(hero)) return;
   Target* target = nullptr;

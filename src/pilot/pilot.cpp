@@ -157,10 +157,9 @@ bool holds(Pilot& pilot, const std::string& condition, bool& yes) {
   std::string name = condition.substr(0, sign), wanted = condition.substr(sign + 1);
   auto is = state(name);
   if (!is) return pilot.fail("no state is called " + name + "; there are " + states());
+  const double value = std::atof(is->c_str()), limit = std::atof(wanted.c_str());
   if (condition[sign] == '=') yes = *is == wanted;
-  else
-    yes = condition[sign] == '<' ? std::atof(is->c_str()) < std::atof(wanted.c_str())
-                                 : std::atof(is->c_str()) > std::atof(wanted.c_str());
+  else yes = condition[sign] == '<' ? value < limit : value > limit;
   if (!yes) pilot.error = name + " is " + *is + ", not " + condition.substr(sign);
   return true;
 }
@@ -237,14 +236,22 @@ bool startBattle(Pilot& pilot, const std::string& rest) {
   return true;
 }
 
+// The first cell of a path, or of open ground in the lower half.
+Cell openCell(const MapScreen& screen) {
+  for (int i = 0; i < COLUMNS * ROWS; ++i) {
+    const char shown = screen.at(Cell::at(i));
+    if (shown == '=' || (shown == '.' && i > COLUMNS * ROWS / 2)) return Cell::at(i);
+  }
+  return {-1, -1};
+}
+
 bool enterMap(Pilot& pilot, int number, Cell cell) {
   const MapScreen* screen = Screens::find(number);
   if (!screen) return pilot.fail("no screen " + std::to_string(number));
-  for (int i = 0; i < COLUMNS * ROWS && !cell.inside(); ++i)
-    if (screen->at(Cell::at(i)) == '=' || (i > 70 && screen->at(Cell::at(i)) == '.')) cell = Cell::at(i);
+  if (!cell.inside()) cell = openCell(*screen);
   if (Game::maps) Game::maps->menu.teardown();
   for (auto* shown : {"languageSelect", "mainMenu"})
-    if (auto* screen = stage::root().find(shown)) screen->remove();
+    if (Clip* before = stage::root().find(shown)) before->remove();
   Game::tempSave = {screen->place.x, screen->place.y, cell.x, cell.y};
   MapMenu::enter();
   tick(14);
@@ -261,12 +268,13 @@ MainMenu& title() {
 
 // Agrees to what is asked before the game, and waits until it can be seen.
 bool agree(Pilot& pilot) {
-  for (int waited = 0; waited < 30 * 20; ++waited, tick()) {
+  for (int waited = 0; waited < 30 * 20; ++waited) {
     if (state("Overlay.panel") == "blank_panel") {
       tick(2);
       return true;
     }
     if (stage::root().find("overlay.window_button2") && !press(pilot, "overlay.window_button2", 1)) return false;
+    tick();
   }
   return pilot.fail("the services don't let the game begin");
 }
@@ -316,11 +324,15 @@ bool walk(Pilot& pilot, Cell to) {
 }
 
 void read() {
-  for (int looks = 0; Battle::menu && looks < 500; ++looks, tick(8))  // a won battle has no more turns
+  for (int looks = 0; Battle::menu && looks < 500; ++looks) {  // a won battle has no more turns
     if (Battle::menu->speaking()) Battle::menu->nextText();
     else if (Battle::menu->turnStarted) break;
-  for (int pages = 0; Game::maps && Game::maps->menu.isTalking() && pages < 200; ++pages, tick(4))
+    tick(8);
+  }
+  for (int pages = 0; Game::maps && Game::maps->menu.isTalking() && pages < 200; ++pages) {
     Game::maps->menu.moreText();
+    tick(4);
+  }
 }
 
 // Fills the limit gauges and the summon points.

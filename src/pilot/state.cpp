@@ -105,11 +105,11 @@ std::optional<std::string> state(const std::string& name) {
   if (auto found = names().find(name); found != names().end()) return found->second();
   auto dot = name.find('.');
   if (dot == std::string::npos) return {};
-  std::string first = name.substr(0, dot), rest = name.substr(dot + 1);
+  const std::string first = name.substr(0, dot), rest = name.substr(dot + 1);
   for (const Player* hero : Players::PLAYERS)
     if (hero && hero->graphicType == first) return ofHero(*hero, rest);
-  auto second = rest.substr(0, rest.find('.')),
-       last = rest.find('.') == std::string::npos ? "" : rest.substr(rest.find('.') + 1);
+  dot = rest.find('.');
+  const std::string second = rest.substr(0, dot), last = dot == std::string::npos ? "" : rest.substr(dot + 1);
   if (first == "Items")
     if (const Item* item = Items::find(second)) return write(double(item->quantity));
   if (first == "Equips")
@@ -122,12 +122,11 @@ std::optional<std::string> state(const std::string& name) {
   if (first == "Medals")
     if (const Medal* medal = Medals::find(second)) return write(medal->unlocked);
   if (first == "foe") {
-    std::size_t slot = std::size_t(std::atoi(second.c_str()));
+    const std::size_t slot = std::size_t(std::atoi(second.c_str()));
     if (slot >= Battle::foes.size() || !Battle::foes[slot]) return "none";
     const Foe& foe = *Battle::foes[slot];
-    return last == "HP"      ? write(double(foe.realHP))
-           : last == "level" ? write(foe.level)
-                             : std::string(foe.kind.name.text());
+    if (last == "HP") return write(double(foe.realHP));
+    return last == "level" ? write(foe.level) : std::string(foe.kind.name.text());
   }
   return {};
 }

@@ -472,15 +472,16 @@ void Wanderer::prepare() {
           piece && !press({"equips", who, "slot" + place, list + std::string(piece->key)}))
         return;
       Equip* worn = hero->slot(slot);
-      while (worn && worn->upgradable() && worn->hasMaterials())
-        if (const int level = worn->level; !press({"equips", who, "f" + place, "upgrade"}) || worn->level == level)
-          return;
+      while (worn && worn->upgradable() && worn->hasMaterials()) {
+        const int level = worn->level;
+        if (!press({"equips", who, "f" + place, "upgrade"}) || worn->level == level) return;
+      }
     }
-    for (Wish wish = nextSkill(*hero); wish.skill; wish = nextSkill(*hero))
-      if (const int level = wish.skill->level; !press({"skills", who, "page." + std::string(wish.shared ? "p2" : "p1"),
-                                                       "skills." + std::string(wish.skill->key), "learn"}) ||
-                                               wish.skill->level == level)
-        return;
+    for (Wish wish = nextSkill(*hero); wish.skill; wish = nextSkill(*hero)) {
+      const int level = wish.skill->level;
+      const std::string page = wish.shared ? "page.p2" : "page.p1", skill = "skills." + std::string(wish.skill->key);
+      if (!press({"skills", who, page, skill, "learn"}) || wish.skill->level == level) return;
+    }
     for (Item* food : Items::STAT_LIST)
       if (food && food->quantity &&
           !press({"items", "itemsSelect.p1", "content." + std::string(food->key), "content.p" + number}))

@@ -31,11 +31,11 @@ void Animal::use(MapPlayer& hero) {
 
 void Animal::draw(stage::Canvas& canvas) const {
   const double start = number * 67 + cell.x * 31;
-  // Now and then it pecks or hops.
   const long beat = stage::ticks() / 40 + number * 7 + cell.y;
+  const bool plays = beat * 2654435761u % 5 == 0;  // in a fifth of all beats, by chance
   anim::Pose pose;
   if (frame() > 1) pose = {"startle", (frame() - 1) / 29.0};
-  else if (beat * 2654435761u % 5 == 0) pose = {chicken ? "peck" : "hop", double(stage::ticks() % 40) / 40};
+  else if (plays) pose = {chicken ? "peck" : "hop", double(stage::ticks() % 40) / 40};
   drawFigure(canvas, start, pose);
 }
 
@@ -62,7 +62,7 @@ void HealingBunny::draw(stage::Canvas& canvas) const {
   drawFigure(canvas, number * 50, frame() > 1 ? anim::Pose{"hug", (frame() - 1) / 52.0} : anim::Pose{});
 }
 
-static constexpr int STROKED = 33;  // from here on it melts, and takes the hero along
+static constexpr int STROKED = 33;  // the frame from which a warp cat melts
 
 WarpCat::WarpCat(Maps& maps, const MapScreen::Thing& plan)
     : Creature(maps, plan, anim::Figure::animal("WarpCat", plan.number + 1)) {
@@ -90,11 +90,11 @@ void WarpCat::use(MapPlayer& hero) {
 }
 
 void WarpCat::draw(stage::Canvas& canvas) const {
-  drawFigure(canvas, number * 41,
-             frame() > 1 ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
+  const bool melts = frame() > 1;
+  drawFigure(canvas, number * 41, melts ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
   // The cats look alike, so the one that the player points at shows the name of its destination.
   const MapScreen* there = maps.whereTo(number);
-  if (frame() > 1 || !there || there->name.empty() || !maps.pointsAt(cell)) return;
+  if (melts || !there || there->name.empty() || !maps.pointsAt(cell)) return;
   const double half = kit::ribbonWidth(text(there->name), 14) / 2;
   kit::drawRibbon(canvas, std::clamp(x, half + 12, 688 - half) - x, -106, text(there->name), 14);
 }

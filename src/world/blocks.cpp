@@ -53,14 +53,14 @@ void PushBlock::land() {
   cell = cell + way;
   stand();
   tile(ice ? ICE_BLOCK : PUSH_BLOCK);
-  if (!ice) return maps.checkBlocks();
   --maps.busy;
-  if ((cell + way).inside() && maps.tileAt(cell + way) == PUSH_SPACE) return go(2);  // it slides on
-  maps.checkBlocks(false);
-  stage::playSound("ice2");
+  const bool slides = ice && (cell + way).inside() && maps.tileAt(cell + way) == PUSH_SPACE;
+  if (slides) return go(2);
+  maps.checkBlocks();
+  if (ice) stage::playSound("ice2");
 }
 
-// Its emblem shines while it rests on a goal.
+// The block's emblem shines while it rests on a goal.
 void PushBlock::draw(stage::Canvas& canvas) const {
   MapThing::draw(canvas);
   if (frame() == 1 && maps.screen->at(cell) == 'o') canvas.picture(Theme::find(maps.screen->theme).picture("push-lit"));
@@ -68,8 +68,8 @@ void PushBlock::draw(stage::Canvas& canvas) const {
 
 KeyBlock::KeyBlock(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), item(Items::find(plan.word(0))) {
   frames = 29;
-  std::string key(plan.word(0));
-  show("key-" + key.substr(0, key.find("key")));
+  const std::string key(plan.word(0));
+  show("key-" + key.substr(0, key.find("key")));  // "goldkey": the picture "key-gold"
   at(27, [] { Medals::unlock("keys"); });
   at(29, [this] { open(); });
 }
@@ -99,9 +99,8 @@ void KeyBlock::use(MapPlayer& hero) {
 }
 
 void KeyBlock::draw(stage::Canvas& canvas) const {
-  const double gone = frame() / 29.0;
-  canvas.push(stage::Matrix::at(0, 0, 1, frame() > 12 ? std::max(0.05, 1 - (frame() - 12) / 17.0) : 1),
-              {float(1 - gone * gone)});
+  const double gone = frame() / 29.0, height = std::clamp(1 - (frame() - 12) / 17.0, 0.05, 1.0);
+  canvas.push(stage::Matrix::at(0, 0, 1, height), {float(1 - gone * gone)});
   MapThing::draw(canvas);
   canvas.pop();
 }

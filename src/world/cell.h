@@ -18,12 +18,14 @@ struct Cell {
 
 inline const std::string LEFT = "left", RIGHT = "right", UP = "up", DOWN = "down";
 inline Cell stepTo(std::string_view side) {
-  return side == LEFT    ? Cell{-1, 0}
-         : side == RIGHT ? Cell{1, 0}
-         : side == UP    ? Cell{0, -1}
-         : side == DOWN  ? Cell{0, 1}
-                         : Cell{};
+  if (side == LEFT) return {-1, 0};
+  if (side == RIGHT) return {1, 0};
+  if (side == UP) return {0, -1};
+  if (side == DOWN) return {0, 1};
+  return {};
 }
 inline const std::string& opposite(std::string_view side) {
-  return side == LEFT ? RIGHT : side == RIGHT ? LEFT : side == UP ? DOWN : UP;
+  if (side == LEFT) return RIGHT;
+  if (side == RIGHT) return LEFT;
+  return side == UP ? DOWN : UP;
 }

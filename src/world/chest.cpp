@@ -1,4 +1,6 @@
 // Chests: ordinary ones, secret ones that nobody sees, and those that drop when a riddle is solved.
+#include <cmath>
+
 #include "data/medals.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -11,7 +13,7 @@
 #include "world/things.h"
 
 namespace {
-enum Frames { REST = 1, OPEN = 2, LID = 7, OPENED_AT = 18, FALL = 26, FALLEN = 46 };
+enum Frames { REST = 1, OPEN = 2, LID = 7, OPENED_AT = 18, FALL = 26, LANDS = 39, FALLEN = 46 };
 
 void unlockReached(int have, std::initializer_list<const char*> medals) {
   for (auto* medal : medals)
@@ -74,7 +76,7 @@ void Chest::script() {
     case FALL:
       ++maps.busy;
       break;
-    case FALL + 13:
+    case LANDS:
       stage::playSound("chestfall");
       break;
     case FALLEN:
@@ -94,7 +96,7 @@ void Chest::draw(stage::Canvas& canvas) const {
     double height = 0, wide = 1;
     if (frame() >= FALL) {
       // Down from the sky, and one small bounce.
-      double t = (frame() - FALL) / 13.0;
+      const double t = double(frame() - FALL) / (LANDS - FALL);
       height = t < 1 ? -320 * (1 - t * t) : -14 * std::max(0.0, 1 - std::pow((t - 1) * 4 - 1, 2));
       wide = t > 1 && t < 1.12 ? 1.1 : 1;
     }

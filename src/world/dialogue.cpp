@@ -11,7 +11,7 @@ namespace Dialogue {
 namespace {
 
 using Pages = std::map<std::string, std::vector<Page>, std::less<>>;
-struct All {
+struct Book {
   Pages scenes, signs;
 };
 
@@ -27,61 +27,62 @@ int moodNumber(const data::Piece& name) {
   return 1;
 }
 
-const All& all() {
-  static const All* read = [] {
-    auto* all = new All;
-    std::vector<Page>* pages = nullptr;
-    std::string key;
-    int picture = 0;
-    for (auto& line : data::lines("scenes.txt")) {
-      auto words = line.words();
-      if (line.indent == 0 && words.size() == 2 && (words[0] == "scene" || words[0] == "figure")) {
-        bool scene = words[0] == "scene";
-        key = (scene ? "scene." : "sign.") + std::string(words[1].text) + '.';
-        auto [place, fresh] = (scene ? all->scenes : all->signs).try_emplace(std::string(words[1].text));
-        if (!fresh) line.wrong("it stands here twice");
-        pages = &place->second;
-        picture = 0;
-        continue;
-      }
-      if (!pages) continue;
-      if (words[0] == "picture" && words.size() == 2) {
-        picture = words[1].whole();
-        continue;
-      }
-      Page page{key + std::to_string(pages->size() + 1), 0, picture};
-      if (words[0] != "voice") {
-        int hero = 0;
-        for (auto& record : Heroes::records())
-          if (record.name == words[0].text) hero = record.number;
-        if (!hero || words.size() != 2) {
-          line.wrong("a page is \"voice\", or a hero and a mood");
-          continue;
-        }
-        page.emotion = emotionOf(hero, moodNumber(words[1]));
-      }
-      if (!hasText(page.text)) reportMissing(page.text, line);
-      pages->push_back(page);
+Book read() {
+  Book book;
+  std::vector<Page>* pages = nullptr;
+  std::string key;
+  int picture = 0;
+  for (auto& line : data::lines("scenes.txt")) {
+    const auto words = line.words();
+    if (line.indent == 0 && words.size() == 2 && (words[0] == "scene" || words[0] == "figure")) {
+      const bool scene = words[0] == "scene";
+      key = (scene ? "scene." : "sign.") + std::string(words[1].text) + '.';
+      auto [place, fresh] = (scene ? book.scenes : book.signs).try_emplace(std::string(words[1].text));
+      if (!fresh) line.wrong("it stands here twice");
+      pages = &place->second;
+      picture = 0;
+      continue;
     }
-    return all;
-  }();
-  return *read;
+    if (!pages) continue;
+    if (words[0] == "picture" && words.size() == 2) {
+      picture = words[1].whole();
+      continue;
+    }
+    Page page{key + std::to_string(pages->size() + 1), 0, picture};
+    if (words[0] != "voice") {
+      const int hero = Heroes::numberOf(words[0].text);
+      if (!hero || words.size() != 2) {
+        line.wrong("a page is \"voice\", or a hero and a mood");
+        continue;
+      }
+      page.emotion = emotionOf(hero, moodNumber(words[1]));
+    }
+    if (!hasText(page.text)) reportMissing(page.text, line);
+    pages->push_back(page);
+  }
+  return book;
+}
+
+const Book& book() {
+  static const Book all = read();
+  return all;
 }
 
 }  // namespace
 
 const std::vector<Page>& scene(std::string_view key) {
   static const std::vector<Page> nothing;
-  auto found = all().scenes.find(key);
-  if (found != all().scenes.end()) return found->second;
+  auto found = book().scenes.find(key);
+  if (found != book().scenes.end()) return found->second;
   stage::log("no scene ", std::string(key));
   return nothing;
 }
-bool has(std::string_view key) { return all().scenes.count(key); }
+
+bool has(std::string_view key) { return book().scenes.count(key); }
 
 const std::vector<Page>& sign(std::string_view key) {
-  if (auto found = all().signs.find(key); found != all().signs.end()) return found->second;
-  static Pages written;
+  if (auto found = book().signs.find(key); found != book().signs.end()) return found->second;
+  static Pages written;  // signs with a single page need no entry in scenes.txt
   auto [place, fresh] = written.try_emplace(std::string(key));
   if (fresh) place->second.push_back({"sign." + std::string(key) + ".1", 0, 0});
   return place->second;

@@ -12,7 +12,9 @@
 Thing Good::thing() const { return item ? Thing(item) : equip ? Thing(equip) : Thing(spell); }
 
 Icon::Mode Good::mode() const {
-  return item ? Icon::ITEM : equip ? Icon::EQUIP : spell->group == Spell::summon ? Icon::SUMMON : Icon::SKILL;
+  if (item) return Icon::ITEM;
+  if (equip) return Icon::EQUIP;
+  return spell->group == Spell::summon ? Icon::SUMMON : Icon::SKILL;
 }
 
 std::string Good::name() const {
@@ -23,19 +25,7 @@ std::string Good::name() const {
 std::string Good::label() const {
   if (item) return std::to_string(count);
   if (spell) return text(spell->group == Spell::summon ? "word.summon" : "word.skill");
-  static constexpr std::string_view kinds[] = {"sword", "staff", "gun", "bow"};
-  switch (equip->type) {
-    case Equip::FLAIR:
-      return text("kind.flair");
-    case Equip::HAT_MALE:
-    case Equip::HAT_FEMALE:
-      return text("kind.hat");
-    case Equip::ARMOR_MALE:
-    case Equip::ARMOR_FEMALE:
-      return text("kind.armour");
-    default:
-      return text("kind." + std::string(kinds[std::clamp(int(equip->type) - int(Equip::SWORD), 0, 3)]));
-  }
+  return Equips::typeText(equip->type);
 }
 
 void Good::give() const {
@@ -47,9 +37,8 @@ void Good::give() const {
   } else if (spell) {
     spell->owned = true;
     Medals::unlock("skillfound");
-    auto summon = [](auto& one) { return one.group == Spell::summon; };
-    auto& all = Spells::all();
-    if (std::all_of(all.begin(), all.end(), [&](auto& one) { return !summon(one) || one.owned; }))
+    auto& summons = Spells::summons;
+    if (std::all_of(summons.begin(), summons.end(), [](const Spell* one) { return one->owned; }))
       Medals::unlock("beastmaster");
   }
 }

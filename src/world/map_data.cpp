@@ -46,19 +46,17 @@ static void tellUnlessSaved(bool saved) {
 void autosave() { SaveData::saveGame("autosave", tellUnlessSaved); }
 
 static void setArea(const MapScreen& screen, Maps& maps) {
-  if (!screen.border && screen.area != area) {
-    for (std::size_t i = 0; i < areas().size(); ++i) {
-      const Area& entered = areas()[i];
-      if (screen.area != entered.name) continue;
-      areaNo = int(i) + 1;
-      BGM::play(BGM::track(entered.music));
-      if (entered.medal && (!entered.once || Events::happened(entered.once))) Medals::unlock(entered.medal);
-      maps.menu.showBanner(entered.banner);
-      if (!area.empty()) FieldState::respawnFoes();
-    }
-    area = screen.area;
+  if (screen.border || screen.area == area) return;
+  for (std::size_t i = 0; i < areas().size(); ++i) {
+    const Area& entered = areas()[i];
+    if (screen.area != entered.name) continue;
+    areaNo = int(i) + 1;
+    BGM::play(BGM::track(entered.music));
+    if (entered.medal && (!entered.once || Events::happened(entered.once))) Medals::unlock(entered.medal);
+    maps.menu.showBanner(entered.banner);
+    if (!area.empty()) FieldState::respawnFoes();
   }
-  if (!std::exchange(Game::skipAutosave, false)) autosave();
+  area = screen.area;
 }
 
 void init(int, Maps& maps) {
@@ -73,6 +71,7 @@ void init(int, Maps& maps) {
     Global::battleSummit = screen.arena == "summit";
   }
   setArea(screen, maps);
+  if (!std::exchange(Game::skipAutosave, false)) autosave();
   auto& [event, other] = screen.musicAfter;
   // A screen's own tune replaces the one that setArea() has asked for.
   if (!event.empty() && Events::happened(event)) BGM::play(BGM::track(other));
@@ -108,9 +107,10 @@ const std::vector<battles::Wave>& battleOf(const MapScreen& screen, int number) 
   return nobody;
 }
 
+// The entry for this foe. The last one serves all that have none of their own.
 template <class List>
 static auto oneOf(const List& list, int number) {
-  return list[list.size() == 1 ? 0 : std::min(std::size_t(number), list.size() - 1)];
+  return list[std::min(std::size_t(number), list.size() - 1)];
 }
 int backgroundOf(const MapScreen& screen, int number) {
   return screen.backgrounds.empty() ? 11 : oneOf(screen.backgrounds, number);

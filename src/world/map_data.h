@@ -15,9 +15,8 @@ inline std::string area;  // empty after a start or load: then the banner shows,
 inline int areaNo = 0;    // as saves hold it, 1 to 11
 
 struct Area {
-  const char *name, *banner;
-  const char* music;
-  const char *medal, *once;  // won on entering, if this event has happened (null: always)
+  const char *name, *banner, *music;
+  const char *medal, *once;  // the medal is won on entering, if this event has happened (null: always)
 };
 // By areaNo - 1.
 const std::vector<Area>& areas();

@@ -36,12 +36,12 @@ namespace {
 // Where the game area's corner lies in the menu's own units.
 constexpr double LEFT_EDGE = 83, TOP_EDGE = -405;
 
-std::map<std::string, std::function<void(MapMenu&, Clip&)>>& builders() {
+auto& builders() {
   static std::map<std::string, std::function<void(MapMenu&, Clip&)>> all;
   return all;
 }
 
-// The wood or rock that the land is set in, and the brass moulding over it.
+// The wood or rock that the land is set in. It changes with the theme of the screen.
 class Rim : public Clip {
  public:
   explicit Rim(const MapMenu& menu) : Clip("rim"), menu(menu) {
@@ -50,7 +50,6 @@ class Rim : public Clip {
   }
   void draw(Canvas& canvas) const override {
     if (!menu.maps->screen) return;
-    // It changes with the land, while the screens slide.
     const Theme& theme = Theme::find(menu.maps->screen->theme);
     if (!painting || shown != theme.id) {
       painting = art::rim(theme);
@@ -65,6 +64,7 @@ class Rim : public Clip {
   mutable std::string shown;
 };
 
+// The brass moulding over the rim.
 class Frame : public Clip {
  public:
   Frame() : Clip("frame") {
@@ -370,6 +370,7 @@ void MapMenu::startTips() {
   if (!Options::showTips || MainMenu::gallery) return;
   auto have = [](const char* item, int count) { return Items::find(item)->quantity >= count; };
   const int beaten = SaveData::foesDefeated;
+  // By the number of the tip.
   const bool due[] = {Players::player4->AP > 50 && Players::player1->AP > 50 && beaten >= 20,
                       (have("wood", 3) || have("iron", 2) || have("tentacle", 2)) && beaten >= 40,
                       (have("honeycomb", 1) || have("ham", 1) || have("beef", 1)) && beaten >= 200,
@@ -378,7 +379,7 @@ void MapMenu::startTips() {
                       beaten >= 120,
                       beaten >= 80,
                       beaten >= 100};
-  for (std::size_t i = 0; i < 8; ++i)
+  for (std::size_t i = 0; i < std::size(due); ++i)
     if (due[i]) tipStartFlag[i] = true;
 }
 
@@ -389,6 +390,7 @@ void MapMenu::hideTip() {
 void MapMenu::showTipBubbles() {
   if (!Options::showTips) return hideTip();
   if (isTalking() || maps->busy || !currentMenu.empty() || find("tipBubble")) return;
+  // The button that each tip is about.
   static constexpr const char* about[] = {"skills", "forge", "items", "save", "options", "goals", "equips"};
   for (std::size_t i = 0; i < std::size(about); ++i) {
     if (!tipStartFlag[i] || tipCompleteFlag[i]) continue;

@@ -25,6 +25,13 @@ namespace {
 constexpr double SIZE = 0.54;
 const std::array<std::string, 4> SIDES{LEFT, RIGHT, UP, DOWN};
 
+// The side on which a cell outside the screen lies.
+const std::string& sideBeyond(Cell cell) {
+  if (cell.y >= ROWS) return DOWN;
+  if (cell.y < 0) return UP;
+  return cell.x >= COLUMNS ? RIGHT : LEFT;
+}
+
 }  // namespace
 
 MapPlayer::MapPlayer(Maps& maps, Cell cell) : Clip("player"), maps(maps), cell(cell) {
@@ -56,24 +63,26 @@ void MapPlayer::move() {
     maps.path.clear();
   }
   if (!maps.moveMap.empty()) {
-    if (cell.inside() && !maps.leads(maps.moveMap)) {
-      face(std::exchange(maps.moveMap, ""));
-      return;
-    }
-    return step(maps.moveMap);
+    if (!cell.inside() || maps.leads(maps.moveMap)) return step(maps.moveMap);
+    face(maps.moveMap);
+    maps.moveMap.clear();
+    return;
   }
   if (!Options::keyboard) {
     if (!maps.interact.empty()) face(maps.interact);
     return interact();
   }
-  for (auto& link : maps.objectData) {
-    MapThing* thing = link.get();
+  hintAtUse();
+}
+
+// Shows the bubble if the action key would do something here.
+void MapPlayer::hintAtUse() {
+  const int faced = maps.tileAt(facedCell());
+  const bool usable = faced > WALL && faced != SCENE_SPOT && faced != UNSEEN_FOE;
+  for (auto& thing : maps.objectData) {
     if (!thing) continue;
-    bool here = thing->cell == cell && thing->speaks(false) && facing == UP;
-    bool faced = thing->cell == facedCell() && maps.tileAt(facedCell()) > WALL &&
-                 maps.tileAt(facedCell()) != SCENE_SPOT && maps.tileAt(facedCell()) != UNSEEN_FOE &&
-                 !thing->speaks(false);
-    if (here || faced) showBubble();
+    const bool readable = thing->cell == cell && facing == UP && thing->speaks(false);
+    if (readable || (usable && thing->cell == facedCell() && !thing->speaks(false))) showBubble();
   }
 }
 
@@ -122,10 +131,9 @@ void MapPlayer::script() {
 
 void MapPlayer::done() {
   busy = false;
-  bool walked = frame() == STEPPED;
+  const bool walked = frame() == STEPPED;
   go(REST, false);
-  if (Options::keyboard && !cell.inside())
-    maps.moveMap = cell.y > ROWS - 1 ? DOWN : cell.y < 0 ? UP : cell.x > COLUMNS - 1 ? RIGHT : LEFT;
+  if (Options::keyboard && !cell.inside()) maps.moveMap = sideBeyond(cell);
   updatePosition();
   move();
   if (!Options::keyboard && !busy && walked && maps.tileAt(cell) == SIGN_SPOT) face(UP);
@@ -134,17 +142,16 @@ void MapPlayer::done() {
 // Places the hero between his last cell and this one. While he keeps walking, the last frame of a step is the first of
 // the next.
 void MapPlayer::place() {
-  double left = frame() >= STEP && frame() < STEPPED ? 1 - (frame() - STEP + 1) / 6.0 : 0;
-  Cell back = stepTo(facing);
-  moveTo(cell.x * CELL_WIDTH + CELL_WIDTH / 2 - back.x * left * CELL_WIDTH,
-         cell.y * CELL_HEIGHT + FOOT - back.y * left * CELL_HEIGHT);
+  const double left = frame() >= STEP && frame() < STEPPED ? 1 - (frame() - STEP + 1) / 6.0 : 0;
+  const Cell way = stepTo(facing);
+  moveTo(cell.x * CELL_WIDTH + CELL_WIDTH / 2 - way.x * left * CELL_WIDTH,
+         cell.y * CELL_HEIGHT + FOOT - way.y * left * CELL_HEIGHT);
 }
 
 void MapPlayer::updatePosition() {
   place();
   setCave();
   if (maps.tileAt(cell) == LAVA && Items::thermalboots->quantity > 0) {
-    burning = 20;
     Medals::unlock("lava");
     for (Player* hero : Players::PLAYERS) {
       hero->realHP = std::clamp(int(hero->realHP - hero->maxHP / 50.0 * hero->getResistance(Element::FIRE)), 1,

@@ -53,9 +53,9 @@ class MapPlayer : public stage::Clip {
   void animate(Frames from);
   void done();
   void place();
+  void hintAtUse();
   void showBubble();
   std::array<anim::Figure, 4> views;
   int strides = 0;  // counts steps, since the legs alternate
   bool bubble = false, shownBubble = false;
-  int burning = 0;
 };

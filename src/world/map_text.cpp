@@ -36,15 +36,21 @@ void MapText::show(const std::string& key, int emotion) {
   // The box moves up if it would cover the hero or what he faces. In scenes it stays down, since they show what is
   // further up.
   const MapPlayer* hero = menu.maps->player.get();
-  y = picture ? BESIDE_PICTURE : !inScene && hero && std::max(hero->cell.y, hero->facedCell().y) > 6 ? HIGH : LOW;
+  const bool covers = !inScene && hero && std::max(hero->cell.y, hero->facedCell().y) > 6;
+  if (picture) y = BESIDE_PICTURE;
+  else y = covers ? HIGH : LOW;
   // In a scene a press anywhere on the field turns the page. Otherwise only one on the box does, since the field walks
   // the hero.
   hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
   words = hasText(key) ? text(key) : text("word.missingText");
+  since = stage::ticks();
+  showSpeaker(emotion);
+}
+
+void MapText::showSpeaker(int emotion) {
   faced = emotion > 0;
   whole = false;
   speaker.clear();
-  since = stage::ticks();
   if (emotion == TALKING && NpcData) {
     portrait = anim::Figure::person(NpcData->key);
     speaker = NpcData->name[std::size_t(language())];
@@ -126,7 +132,8 @@ void MapText::moreText() {
   picture = 0;
   menu.hideTreasure();
   stage::playSound("talk");
-  if (more) return NpcData ? NpcTalk() : nextPage();
+  if (more && NpcData) return NpcTalk();
+  if (more) return nextPage();
   if (std::exchange(inScene, false)) --menu.maps->busy;
   page = 0;
   NpcData = nullptr;
@@ -157,12 +164,12 @@ void MapText::draw(stage::Canvas& canvas) const {
     canvas.pop();
     canvas.fill({83, 7, 700, 93}, stage::rgb(0x34366c));  // covers the strip below the picture
   }
-  // It opens with a little swing.
+  // Each page grows a little as it opens.
   const double age = double(stage::ticks() - since), grown = std::min(1.0, 0.9 + age / 40);
   static constexpr int shakes[] = {0, -9, 8, -7, 6, -5, 4, -3, 3, -2};
-  const std::size_t shake = std::size_t(stage::ticks() - shaken);
-  canvas.push(stage::Matrix::at((1 - grown) * 433, (1 - grown) * 27 + (shake < std::size(shakes) ? shakes[shake] : 0),
-                                grown, grown));
+  const std::size_t shaking = std::size_t(stage::ticks() - shaken);
+  const int shake = shaking < std::size(shakes) ? shakes[shaking] : 0;
+  canvas.push(stage::Matrix::at((1 - grown) * 433, (1 - grown) * 27 + shake, grown, grown));
   kit::draw(canvas, "paper", BOX);
   double left = BOX.x + 30;
   if (faced) {

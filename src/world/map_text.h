@@ -27,6 +27,7 @@ class MapText : public stage::Clip {
   void draw(stage::Canvas& canvas) const override;
 
  private:
+  void showSpeaker(int emotion);
   void nextPage();
   void NpcTalk();
   MapMenu& menu;

@@ -12,7 +12,7 @@
 
 namespace {
 
-// What the hero lacks, for a second and a half.
+// A bubble that shows for a second and a half what the hero lacks.
 class Wish : public stage::Clip {
  public:
   explicit Wish(stage::Picture picture) : Clip("wish"), picture(std::move(picture)) {

@@ -37,7 +37,20 @@ class Overhead : public Clip {
   std::function<void(Canvas&)> paint;
 };
 
-// The corners round the cell under the pointer, and the pointer itself with what a press would do there.
+// Four corners that mark a cell.
+stage::Picture cellCorners(const std::string& colour) {
+  return stage::Picture::made("cell marker " + colour, [&] {
+    std::string path = "M4 13V5Q4 3 6 3H15M35 3H44Q46 3 46 5V13M46 27V35Q46 37 44 37H35M15 37H6Q4 37 4 35V27";
+    auto stroke = [&](const std::string& c, const char* width) {
+      return "<path d=\"" + path + "\" fill=\"none\" stroke-linecap=\"round\" stroke=\"" + c + "\" stroke-width=\"" +
+             width + "\"/>";
+    };
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 50 40\">" + stroke("#1c1a38", "6") +
+           stroke(colour, "3") + "</svg>";
+  });
+}
+
+// Marks the cell under the pointer.
 class CellMarker : public Clip {
  public:
   CellMarker() : Clip("cursor2") {
@@ -46,22 +59,12 @@ class CellMarker : public Clip {
   }
   bool blocked = false;
   void draw(Canvas& canvas) const override {
-    static const auto corners = [](const std::string& colour) {
-      return stage::Picture::made("cell marker " + colour, [&] {
-        std::string path = "M4 13V5Q4 3 6 3H15M35 3H44Q46 3 46 5V13M46 27V35Q46 37 44 37H35M15 37H6Q4 37 4 35V27";
-        auto stroke = [&](const std::string& c, const char* width) {
-          return "<path d=\"" + path + "\" fill=\"none\" stroke-linecap=\"round\" stroke=\"" + c +
-                 "\" stroke-width=\"" + width + "\"/>";
-        };
-        return "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 50 40\">" + stroke("#1c1a38", "6") +
-               stroke(colour, "3") + "</svg>";
-      });
-    };
-    static const stage::Picture open = corners("#fff3c4"), shut = corners("#ff8a7a");
+    static const stage::Picture open = cellCorners("#fff3c4"), shut = cellCorners("#ff8a7a");
     canvas.picture(blocked ? shut : open, {}, {blocked ? 0.6f : 1.f});
   }
 };
 
+// Shows at the pointer what a press would do there.
 class Pointer : public Clip {
  public:
   Pointer() : Clip("cursor") {
@@ -69,13 +72,18 @@ class Pointer : public Clip {
     visible = false;
   }
   enum Look { WALK = 2, BLOCKED, TALK, ACT, TO_LEFT, TO_RIGHT, TO_UP, TO_DOWN } look = WALK;
+  // The arrow over a way out on this side.
+  static Look arrowTo(const std::string& side) {
+    if (side == LEFT) return TO_LEFT;
+    if (side == RIGHT) return TO_RIGHT;
+    return side == UP ? TO_UP : TO_DOWN;
+  }
   void draw(Canvas& canvas) const override {
     if (look == TALK) return drawBubble(canvas, {}, "...");
     if (look == ACT) return drawBubble(canvas, {}, "!");
     if (look < TO_LEFT) return;
-    // An arrow over the way out.
-    double turned = look == TO_LEFT ? 90 : look == TO_RIGHT ? -90 : look == TO_UP ? 180 : 0;
-    canvas.push(stage::Matrix::at(0, 0, 0.8, 0.8, turned));
+    static constexpr double turns[] = {90, -90, 180, 0};  // the picture of the arrow points down
+    canvas.push(stage::Matrix::at(0, 0, 0.8, 0.8, turns[look - TO_LEFT]));
     kit::draw(canvas, "arrow", 0, 0);
     canvas.pop();
   }
@@ -115,29 +123,10 @@ Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
   make<Waves>(*this);
   things = &make<Clip>("things");
   // The roof is sorted among the things, so that it doesn't hide the hero in front of the cave.
-  rockRoof = &things->make<Overhead>([this](Canvas& canvas) {
-    if (!art || roof <= 0) return;
-    canvas.push({1, 0, 0, 1, 0, -rockRoof->y}, {float(roof)});
-    art->roofs.draw(canvas);
-    canvas.pop();
-  });
+  rockRoof = &things->make<Overhead>([this](Canvas& canvas) { drawRoof(canvas); });
   make<Overhead>([this](Canvas& canvas) {
     if (art) art->crowns.draw(canvas);
-    if (!screen) return;
-    const Theme& theme = Theme::find(screen->theme);
-    canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // the light stays where it is while the screens slide
-    if (isDark() && player) {
-      const stage::Point at = player->middle();
-      canvas.picture(art::night(theme), {1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)},
-                     stage::Blend::multiply);
-      auto shine = [&](double x, double y) {
-        canvas.picture(art::torchlight(), stage::Matrix::at(x, y - 30), {}, stage::Blend::add);
-      };
-      for (auto& thing : objectData)
-        if (thing && thing->plan.kind == "torch" && thing->state) shine(thing->x, thing->y);
-      if (art)
-        for (auto& fire : art->places("camp-fire")) shine(fire.x, fire.y + 14);
-    }
+    if (screen) drawLight(canvas);
   });
   make<Weather>(*this);
   make<CellMarker>();
@@ -196,13 +185,26 @@ void Maps::build() {
   darkLevel = screen->count("torch");
   MapData::init(screen->frame, *this);
 
-  // Ground, then what stands there, then spaces for blocks where nothing does.
+  layGround();
+  placeThings();
+  laySpaces();
+  MapData::initScenes(*this);
+  if (darkLevel && lightness >= darkLevel) addLight();
+  checkSwitches();
+  sortByFeet();
+  prepareNeighbours();
+}
+
+void Maps::layGround() {
   static constexpr std::pair<std::string_view, Tile> ground[] = {
       {MapScreen::WALLS, WALL}, {"_", LEDGE_SOUTH}, {"]", LEDGE_EAST}, {"w", LILY}, {"^", LAVA}, {"c", CLOUD},
       {"n", CAVE_ENTRANCE},     {"u", CAVE_EXIT}};
   for (int i = 0; i < COLUMNS * ROWS; ++i)
     for (auto& [chars, code] : ground)
       if (chars.find(screen->at(Cell::at(i))) != chars.npos) addTile(code, Cell::at(i));
+}
+
+void Maps::placeThings() {
   for (auto& plan : screen->things)
     if (auto thing = makeThing(*this, plan)) {
       auto& there = static_cast<MapThing&>(things->add(std::move(thing)));
@@ -211,17 +213,16 @@ void Maps::build() {
   for (auto& link : objectData) link->place();
   for (auto& standing : art->living())
     critters.push_back(&things->add(makeCritter(Theme::find(screen->theme), standing)));
+}
+
+// Spaces for blocks, where nothing stands yet, and the goals among them.
+void Maps::laySpaces() {
   for (int i = 0; i < COLUMNS * ROWS; ++i) {
     char shown = screen->at(Cell::at(i));
     if (shown != ':' && shown != 'o') continue;
     if (grid[std::size_t(i)] == FREE) grid[std::size_t(i)] = PUSH_SPACE;
     if (shown == 'o') blockPuzzle.push_back(Cell::at(i));
   }
-  MapData::initScenes(*this);
-  if (darkLevel && lightness >= darkLevel) addLight();
-  checkSwitches();
-  sortByFeet();
-  prepareNeighbours();
 }
 
 void Maps::takeDown() {
@@ -236,10 +237,7 @@ void Maps::takeDown() {
   blockPuzzle.clear();
 }
 
-int Maps::worldAt(const std::string& side) const {
-  Cell there = Cell{mapX, mapY} + stepTo(side);
-  return Screens::at(there);
-}
+int Maps::worldAt(const std::string& side) const { return Screens::at(Cell{mapX, mapY} + stepTo(side)); }
 
 bool Maps::leads(const std::string& side) const { return screen && (worldAt(side) || inMaze()); }
 
@@ -269,13 +267,12 @@ void Maps::nextMap() {
     mapY = warpTarget->place.y;
   } else {
     mapVisits[std::size_t(mapY)][std::size_t(mapX)] = true;
+    // The hero enters on the opposite side. He may have gone two cells beyond the edge.
     Cell& cell = player->cell;
-    cell = {cell.x < 0          ? COLUMNS - 1
-            : cell.x >= COLUMNS ? 0
-                                : cell.x,
-            cell.y < 0       ? ROWS - 1
-            : cell.y >= ROWS ? 0
-                             : cell.y};
+    if (cell.x < 0) cell.x = COLUMNS - 1;
+    else if (cell.x >= COLUMNS) cell.x = 0;
+    if (cell.y < 0) cell.y = ROWS - 1;
+    else if (cell.y >= ROWS) cell.y = 0;
   }
   moveMap.clear();
   player->updatePosition();
@@ -290,10 +287,9 @@ void Maps::prepareNeighbours() {
   ahead.clear();
   rims.clear();
   const double scale = drawnScale;
-  std::vector<const MapScreen*> next;
-  for (auto& side : {LEFT, RIGHT, UP, DOWN})
-    if (auto* there = Screens::find(worldAt(side)); there) next.push_back(there);
-  for (auto* there : next) {
+  for (auto& side : {LEFT, RIGHT, UP, DOWN}) {
+    const MapScreen* there = Screens::find(worldAt(side));
+    if (!there) continue;
     auto painted = ScreenArt::of(*there);
     auto rim = art::rim(Theme::find(there->theme));
     ahead.push_back(painted);
@@ -389,8 +385,7 @@ void Maps::turnSwitch() {
   checkSwitches();
 }
 
-void Maps::checkBlocks(bool endsBusy) {
-  if (endsBusy) --busy;
+void Maps::checkBlocks() {
   auto covered = [&](Cell goal) { return tileAt(goal) == PUSH_BLOCK || tileAt(goal) == ICE_BLOCK; };
   if (blockPuzzle.empty() || isSolved() || !std::all_of(blockPuzzle.begin(), blockPuzzle.end(), covered)) return;
   auto& blocks = blockData[screenNo()];
@@ -467,10 +462,9 @@ void Maps::handleKeys() {
       clearText(true);
       menu.closeMenus();
       player->step(side);
-    } else {
-      bool turned = player->face(side);
-      if (turned) menu.closeMenus();
-      if (turned) player->move();
+    } else if (player->face(side)) {
+      menu.closeMenus();
+      player->move();
     }
     return;
   }
@@ -483,42 +477,65 @@ void Maps::clearText(bool advance) {
   menu.moreText();
 }
 
-void Maps::findPath(Cell to, bool reuse) {
-  const std::array<std::string, 4> sides{LEFT, RIGHT, UP, DOWN};
-  if (!reuse) {
-    nodes.fill({});
-    const int start = player->cell.index();
-    nodes[std::size_t(start)].distance = 0;
-    while (true) {
-      // The nearest that isn't done; of equal ones the last.
-      int best = -1;
-      for (int i = 0; i < COLUMNS * ROWS; ++i)
-        if (!nodes[std::size_t(i)].done &&
-            (best < 0 || nodes[std::size_t(i)].distance <= nodes[std::size_t(best)].distance))
-          best = i;
-      if (best < 0) break;
-      Node& node = nodes[std::size_t(best)];
-      node.done = true;
-      if (node.distance == 999) break;
-      // No path leads through walls, but the hero may leave one that has risen under him.
-      if (grid[std::size_t(best)] == WALL && best != start) continue;
-      for (auto& side : sides) {
-        Cell next = Cell::at(best) + stepTo(side);
-        if (!next.inside() || !tryNode(Cell::at(best), side)) continue;
-        Node& link = nodes[std::size_t(next.index())];
-        int distance = node.distance + (tileAt(next) == LAVA ? 5 : 1);
-        if (!link.done && link.distance > distance) {
-          link.distance = distance;
-          link.previous = best;
-        }
-      }
+void Maps::measureWays() {
+  nodes.fill({});
+  const int start = player->cell.index();
+  nodes[std::size_t(start)].distance = 0;
+  while (true) {
+    // The nearest that isn't done; of equal ones the last.
+    int best = -1;
+    for (int i = 0; i < COLUMNS * ROWS; ++i)
+      if (!nodes[std::size_t(i)].done &&
+          (best < 0 || nodes[std::size_t(i)].distance <= nodes[std::size_t(best)].distance))
+        best = i;
+    if (best < 0) break;
+    Node& node = nodes[std::size_t(best)];
+    node.done = true;
+    if (node.distance == UNREACHED) break;
+    // No path leads through walls, but the hero may leave one that has risen under him.
+    if (grid[std::size_t(best)] == WALL && best != start) continue;
+    for (auto& side : {LEFT, RIGHT, UP, DOWN}) {
+      const Cell next = Cell::at(best) + stepTo(side);
+      if (!next.inside() || !tryNode(Cell::at(best), side)) continue;
+      Node& link = nodes[std::size_t(next.index())];
+      const int distance = node.distance + (tileAt(next) == LAVA ? 5 : 1);
+      if (link.done || link.distance <= distance) continue;
+      link.distance = distance;
+      link.previous = best;
     }
   }
+}
+
+void Maps::layPath(Cell to) {
   path.clear();
   isPath = to == player->cell || nodes[std::size_t(to.index())].previous >= 0;
   if (!isPath) return;
   for (int at = to.index(); at >= 0 && at != player->cell.index(); at = nodes[std::size_t(at)].previous)
     path.push_back(at);
+}
+
+void Maps::findPath(Cell to) {
+  measureWays();
+  layPath(to);
+}
+
+// Finds the shortest path to a cell beside this one, and on which side the hero then acts. Of equal ways the one from
+// below wins.
+void Maps::findPathBeside(Cell cell) {
+  const std::pair<Cell, std::string> places[] = {{{1, 0}, LEFT}, {{-1, 0}, RIGHT}, {{0, 1}, UP}, {{0, -1}, DOWN}};
+  std::vector<int> best;
+  interact.clear();
+  measureWays();
+  for (auto& [beside, side] : places) {
+    const Cell place = cell + beside;
+    if (!place.inside()) continue;
+    layPath(place);
+    const bool better = side == DOWN ? path.size() < best.size() : path.size() <= best.size();
+    if (!isPath || (!interact.empty() && !better)) continue;
+    best = path;
+    interact = side;
+  }
+  path = best;
 }
 
 void Maps::halt() {
@@ -549,19 +566,18 @@ Cell Maps::pressedCell(stage::Point at) const {
 
 // The side by which the hero leaves the screen from a cell; empty for inner cells. Each corner belongs to one side.
 static std::string exitAt(Cell cell) {
-  return cell.y == ROWS - 1 && cell.x > 0      ? DOWN
-         : cell.y == 0 && cell.x < COLUMNS - 1 ? UP
-         : cell.x == COLUMNS - 1               ? RIGHT
-         : cell.x == 0                         ? LEFT
-                                               : "";
+  if (cell.y == ROWS - 1 && cell.x > 0) return DOWN;
+  if (cell.y == 0 && cell.x < COLUMNS - 1) return UP;
+  if (cell.x == COLUMNS - 1) return RIGHT;
+  return cell.x == 0 ? LEFT : "";
 }
 
 // A press walks the hero to that cell, or beside the thing on it to act on that.
 void Maps::select() {
   keyIsDown.clear();
   if (!player || busy || Options::keyboard || (player->busy && path.empty()) || !player->cell.inside()) return;
-  stage::Point at = fromCanvas(stage::pointer());
-  Cell cell = pressedCell(at);
+  const stage::Point at = fromCanvas(stage::pointer());
+  const Cell cell = pressedCell(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
   if (menu.isTalking() && speaker && speaker->cell == cell) return clearText();  // next page; don't begin anew
   moveMap = exitAt(cell);
@@ -569,21 +585,7 @@ void Maps::select() {
   interact.clear();
   if (usable(tileAt(cell))) {
     moveMap.clear();
-    // Where he could stand, and how he would face it. Of equal ways the one from below wins.
-    const std::pair<Cell, std::string> places[] = {{{1, 0}, LEFT}, {{-1, 0}, RIGHT}, {{0, 1}, UP}, {{0, -1}, DOWN}};
-    std::vector<int> best;
-    bool known = false, found = false;
-    for (auto& [beside, side] : places) {
-      Cell place = cell + beside;
-      if (!place.inside()) continue;
-      findPath(place, known);
-      known = true;
-      if (!isPath || (found && (side == DOWN ? path.size() >= best.size() : path.size() > best.size()))) continue;
-      found = true;
-      best = path;
-      interact = side;
-    }
-    path = best;
+    findPathBeside(cell);
   } else {
     findPath(cell);
     if (path.empty() && cell != player->cell) moveMap.clear();
@@ -614,19 +616,13 @@ void Maps::highlight() {
   if (!shown) return;
   marker->moveTo(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT);
   pointer->moveTo(at.x, at.y - 6);
-  int tile = tileAt(cell);
+  const int tile = tileAt(cell);
   marker->blocked = tile == WALL || lacksBoots(tile);
   if (marker->blocked) pointer->look = Pointer::BLOCKED;
   else if (tile == SIGN_SPOT || tile == FACED_SIGN || tile == PERSON) pointer->look = Pointer::TALK;
   else if (usable(tile)) pointer->look = Pointer::ACT;
-  else {
-    const std::string out = exitAt(cell);
-    pointer->look = out.empty() || !leads(out) ? Pointer::WALK
-                    : out == DOWN              ? Pointer::TO_DOWN
-                    : out == UP                ? Pointer::TO_UP
-                    : out == RIGHT             ? Pointer::TO_RIGHT
-                                               : Pointer::TO_LEFT;
-  }
+  else if (const std::string out = exitAt(cell); !out.empty() && leads(out)) pointer->look = Pointer::arrowTo(out);
+  else pointer->look = Pointer::WALK;
 }
 
 bool Maps::pointsAt(Cell cell) const {
@@ -659,6 +655,29 @@ void Maps::roofTo(double alpha) {
     stage::after(i * 34, [self = stage::Link<Maps>(this), step, alpha, i] {
       if (self) self->roof = i == 5 ? alpha : self->roof + step;
     });
+}
+
+void Maps::drawRoof(Canvas& canvas) const {
+  if (!art || roof <= 0) return;
+  canvas.push({1, 0, 0, 1, 0, -rockRoof->y}, {float(roof)});
+  art->roofs.draw(canvas);
+  canvas.pop();
+}
+
+void Maps::drawLight(Canvas& canvas) const {
+  const Theme& theme = Theme::find(screen->theme);
+  canvas.picture(art::light(theme), {1, 0, 0, 1, -x, -y});  // the light stays where it is while the screens slide
+  if (!isDark() || !player) return;
+  const stage::Point at = player->middle();
+  canvas.picture(art::night(theme), {1, 0, 0, 1, at.x, at.y}, {1 - float(lightness) / float(darkLevel)},
+                 stage::Blend::multiply);
+  auto shine = [&](double x, double y) {
+    canvas.picture(art::torchlight(), stage::Matrix::at(x, y - 30), {}, stage::Blend::add);
+  };
+  for (auto& thing : objectData)
+    if (thing && thing->plan.kind == "torch" && thing->state) shine(thing->x, thing->y);
+  if (art)
+    for (auto& fire : art->places("camp-fire")) shine(fire.x, fire.y + 14);
 }
 
 void Maps::draw(Canvas& canvas) const {

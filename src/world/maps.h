@@ -57,7 +57,7 @@ class Maps : public stage::Clip, public FieldState {
   bool holds(const Condition& condition) const;
   void turnSwitch();     // a switch or pedestal has changed
   void checkSwitches();  // doors, spikes and hidden chests obey their conditions
-  void checkBlocks(bool endsBusy = true);
+  void checkBlocks();
   void addLight();
   void updateNPCs();
   bool isSolved() const { return blockData.count(screenNo()); }  // the blocks stay once the screen is solved
@@ -79,9 +79,9 @@ class Maps : public stage::Clip, public FieldState {
   void highlight();                         // the pointer over a cell
   bool pointsAt(Cell cell) const;           // the pointer is on it; with the keyboard, the hero faces it
   std::vector<int> path;                    // cells to walk, the next one last
-  void findPath(Cell to, bool reuse = false);
-  void halt();  // the hero ends his step and forgets his path
-  bool isPath = false;
+  void findPath(Cell to);
+  bool isPath = false;  // whether the last search found a way
+  void halt();          // the hero ends his step and forgets his path
 
   void addGrid();  // shows or removes the grid, as Options::mapGrid says
   void roofTo(double alpha);
@@ -97,11 +97,21 @@ class Maps : public stage::Clip, public FieldState {
 
  private:
   void build();
+  void layGround();
+  void placeThings();
+  void laySpaces();
   void takeDown();
-  void sortByFeet();
   void prepareNeighbours();
-  int worldAt(const std::string& side) const;
-  bool keyOf(std::string_view role) const;
+  int worldAt(const std::string& side) const;  // the number of the screen on that side; 0: none
+
+  bool keyOf(std::string_view role) const;  // whether a key for this is down: a side, "close", "action"
+  void measureWays();                       // from the hero to all cells
+  void layPath(Cell to);                    // as measured
+  void findPathBeside(Cell cell);
+
+  void sortByFeet();
+  void drawRoof(stage::Canvas& canvas) const;
+  void drawLight(stage::Canvas& canvas) const;
 
   std::shared_ptr<const ScreenArt> art, besideArt;
   std::shared_ptr<const ScreenArt> leftArt;  // the screen that was left in the middle of this slide
@@ -110,8 +120,9 @@ class Maps : public stage::Clip, public FieldState {
   std::vector<std::shared_ptr<const Painting>> rims;
   std::string besideSide;
   std::vector<int> listeners;
+  static constexpr int UNREACHED = 999;
   struct Node {
-    int distance = 999, previous = -1;
+    int distance = UNREACHED, previous = -1;
     bool done = false;
   };
   std::array<Node, COLUMNS * ROWS> nodes;
@@ -122,8 +133,8 @@ class Maps : public stage::Clip, public FieldState {
   bool space = true;  // the action key was released since it last acted
   int secondTimer = 0;
   bool inMaze() const { return mapX == 0 && mapY == 0; }
-  int lostn = 0;  // correct steps in a row through the maze
-  bool leadsOut(const std::string& side) const;
+  bool leadsOut(const std::string& side) const;  // of the maze
+  int lostn = 0;                                 // correct steps in a row through the maze
   double roof = 1;
   static inline double drawnScale = 1;  // of the last frame; neighbours are painted at this scale
 };

@@ -47,7 +47,8 @@ void Barrier::script() {
     case CLOSED:
       stop();
       state = frame() == OPEN;
-      tile(!state ? WALL : plan.says("into") ? CAVE_ENTRANCE : FREE);
+      if (state) tile(plan.says("into") ? CAVE_ENTRANCE : FREE);
+      else tile(WALL);
       --maps.busy;
       obey(maps.holds(plan.when));
       break;
@@ -56,9 +57,11 @@ void Barrier::script() {
   }
 }
 
-// It sinks into the ground.
+// A barrier that opens sinks into the ground.
 void Barrier::draw(stage::Canvas& canvas) const {
-  double sunk = frame() >= CLOSES ? 1 - (frame() - CLOSES) / 7.0 : frame() >= OPENS ? (frame() - OPENS) / 7.0 : 0;
+  double sunk = 0;
+  if (frame() >= CLOSES) sunk = 1 - (frame() - CLOSES) / 7.0;
+  else if (frame() >= OPENS) sunk = (frame() - OPENS) / 7.0;
   if (sunk > 0) canvas.picture(open, {}, {float(sunk)});
   if (sunk >= 1) return;
   stage::Box box = picture.box();
@@ -117,7 +120,7 @@ void Pedestal::use(MapPlayer& hero) {
   maps.turnSwitch();
 }
 
-// The item on it is drawn over the cell behind.
+// The item on a pedestal is drawn over the cell behind.
 bool Pedestal::covers(stage::Point at) const {
   constexpr stage::Box goods{-17, -61, 34, 34};
   return MapThing::covers(at) || (state && item && goods.contains(at));

@@ -14,11 +14,13 @@ Goods NPC::wanted() const {
   for (auto [item, count] : quest) goods.push_back({.item = item, .count = count});
   return goods;
 }
+
 bool NPC::happened() const { return !event.empty() && Events::happened(event); }
 
 std::string NPC::sign() {
   if (!flag) return "";
-  return happened() || (flag2 && checkQuest(false)) ? "!" : flag2 ? "..." : "";
+  if (happened() || (flag2 && checkQuest(false))) return "!";
+  return flag2 ? "..." : "";
 }
 
 bool NPC::checkQuest(bool take) {
@@ -35,8 +37,7 @@ namespace NPCs {
 std::deque<NPC> ALL_NPCS;
 std::vector<NPC*> questList;
 
-void load() {
-  if (!ALL_NPCS.empty()) return;
+static void readPeople() {
   for (auto& line : data::lines("townsfolk.txt")) {
     auto words = line.words();
     if (line.indent == 0) {
@@ -52,29 +53,42 @@ void load() {
       for (auto& good : readGoods(rest))
         if (good.item) npc.quest.emplace_back(good.item, good.count);
         else line.wrong("only items can be wanted");
-    } else if (words[0] == "gives") npc.rewards = readGoods(rest);
-    else if (words[0] == "after") npc.event = words.at(1).text;
-    else line.wrong("people want, give or change after something");
+    } else if (words[0] == "gives") {
+      npc.rewards = readGoods(rest);
+    } else if (words[0] == "after") {
+      npc.event = words.at(1).text;
+    } else {
+      line.wrong("people want, give or change after something");
+    }
   }
+}
+
+static void findTexts(NPC& npc) {
+  npc.name = texts("person." + npc.key + ".name", npc.line);
+  auto page = [&](const std::string& what) { return Page{"person." + npc.key + '.' + what, 0, 0}; };
+  if (npc.quest.empty()) {
+    npc.dialogue = {page("1")};
+    for (int i = 2; hasText(page(std::to_string(i)).text); ++i) npc.dialogue.push_back(page(std::to_string(i)));
+    if (!npc.event.empty()) npc.dialogue2 = {page("after")};
+  } else {
+    npc.dialogue = {page("asks")};
+    npc.dialogue2 = {page("reminds"), page("thanks"), page("after")};
+  }
+  for (auto* pages : {&npc.dialogue, &npc.dialogue2})
+    for (auto& one : *pages)
+      if (!hasText(one.text)) reportMissing(one.text, npc.line);
+}
+
+void load() {
+  if (!ALL_NPCS.empty()) return;
+  readPeople();
   for (auto& [number, screen] : Screens::all())
     for (auto& thing : screen.things)
       for (NPC& npc : ALL_NPCS)
         if (thing.kind == "npc" && thing.word(0) == npc.key && hasText(screen.name)) npc.location = texts(screen.name);
   for (NPC& npc : ALL_NPCS) {
-    npc.name = texts("person." + npc.key + ".name", npc.line);
-    auto page = [&](const std::string& what) { return Page{"person." + npc.key + '.' + what, 0, 0}; };
-    if (npc.quest.empty()) {
-      npc.dialogue = {page("1")};
-      for (int i = 2; hasText(page(std::to_string(i)).text); ++i) npc.dialogue.push_back(page(std::to_string(i)));
-      if (!npc.event.empty()) npc.dialogue2 = {page("after")};
-    } else {
-      npc.dialogue = {page("asks")};
-      npc.dialogue2 = {page("reminds"), page("thanks"), page("after")};
-      questList.push_back(&npc);
-    }
-    for (auto* pages : {&npc.dialogue, &npc.dialogue2})
-      for (auto& one : *pages)
-        if (!hasText(one.text)) reportMissing(one.text, npc.line);
+    findTexts(npc);
+    if (!npc.quest.empty()) questList.push_back(&npc);
   }
 }
 

@@ -1,4 +1,7 @@
 // What a tool clears out of the way: young trees, cracked rocks, and spots where a ladder helps.
+#include <algorithm>
+#include <cmath>
+
 #include "data/items.h"
 #include "stage/sound.h"
 #include "state/medals.h"
@@ -13,12 +16,18 @@ struct Obstacle::Kind {
   Tile tile;
   FieldState::Marks* done;
   const char *medal, *loot, *sound;
-  int clearAt, frames;
+  int medalAt, frames;
 };
 
-static const Obstacle::Kind* kindOf(std::string_view name);
+static const Obstacle::Kind& kindOf(std::string_view name) {
+  static const Obstacle::Kind kinds[] = {
+      {"tree", &Items::axe, TREE, &FieldState::bushData, "cut", "tree", "chop", 27, 29},
+      {"rock", &Items::hammer, ROCK, &FieldState::rockData, "rocksmash", "rock", "smash", 27, 30},
+      {"ladder", &Items::stepladder, LADDER, &FieldState::ladderData, "ladder", nullptr, "ladder", 20, 23}};
+  return *std::find_if(std::begin(kinds), std::end(kinds), [&](auto& kind) { return kind.name == name; });
+}
 
-Obstacle::Obstacle(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), kind(*kindOf(plan.kind)) {
+Obstacle::Obstacle(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), kind(kindOf(plan.kind)) {
   frames = kind.frames;
   show(plan.kind);
   if (plan.kind == "rock") cleared = Theme::find(maps.screen->theme).picture("rock-open");
@@ -31,19 +40,11 @@ Obstacle::Obstacle(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, pl
     bool across = open({-1, 0}) && open({1, 0});
     cleared = Theme::find(maps.screen->theme).picture(across ? "ladder-across" : "ladder-along");
   }
-  at(kind.clearAt, [this] { Medals::unlock(kind.medal); });
+  at(kind.medalAt, [this] { Medals::unlock(kind.medal); });
   at(kind.frames, [this] {
     --this->maps.busy;
     clear();
   });
-}
-
-static const Obstacle::Kind* kindOf(std::string_view name) {
-  static const Obstacle::Kind kinds[] = {
-      {"tree", &Items::axe, TREE, &FieldState::bushData, "cut", "tree", "chop", 27, 29},
-      {"rock", &Items::hammer, ROCK, &FieldState::rockData, "rocksmash", "rock", "smash", 27, 30},
-      {"ladder", &Items::stepladder, LADDER, &FieldState::ladderData, "ladder", nullptr, "ladder", 20, 23}};
-  return name == "tree" ? &kinds[0] : name == "rock" ? &kinds[1] : &kinds[2];
 }
 
 void Obstacle::place() {
@@ -78,13 +79,15 @@ void Obstacle::use(MapPlayer& hero) {
 
 void Obstacle::draw(stage::Canvas& canvas) const {
   if (!picture) return;
-  const double gone = frame() > 1 ? double(frame()) / kind.frames : 0;
-  stage::Matrix place;
-  if (frame() > 1 && kind.tile == TREE)
-    place =
-        stage::Matrix::at(0, 0, 1, 1, gone < 0.4 ? std::sin(frame() * 1.9) * 3 : 85 * std::pow((gone - 0.4) / 0.6, 2));
-  else if (frame() > 1) place = stage::Matrix::at(std::sin(frame() * 2.3) * 2 * (1 - gone), 0);
-  if (picture == cleared && state)
-    place = stage::Matrix::at(0, kind.tile == LADDER || kind.tile == ROCK ? FOOT - 2 : 0);
+  if (frame() == 1) {
+    canvas.picture(picture, stage::Matrix::at(0, state ? FOOT - 2 : 0));  // clear() has moved the foot up
+    return;
+  }
+  const double gone = double(frame()) / kind.frames;
+  stage::Matrix place = stage::Matrix::at(std::sin(frame() * 2.3) * 2 * (1 - gone), 0);
+  if (kind.tile == TREE) {  // it shakes under the axe, then falls
+    const double turned = gone < 0.4 ? std::sin(frame() * 1.9) * 3 : 85 * std::pow((gone - 0.4) / 0.6, 2);
+    place = stage::Matrix::at(0, 0, 1, 1, turned);
+  }
   canvas.picture(picture, place, {gone > 0.7 ? float((1 - gone) / 0.3) : 1.f});
 }

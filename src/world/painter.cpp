@@ -50,31 +50,7 @@ class ScreenPainter {
     layer = &crowns;
     for (Cell c : every("?")) picture(theme.first("leaves"), c.x * W + 25, c.y * H + FOOT);
     layer = &roofs;
-    for (auto& roof : screen.roofs) {
-      Cells cells;
-      std::vector<Cell> mouths;
-      for (int x = roof.from.x; x <= roof.to.x; ++x)
-        for (int y = roof.from.y; y <= roof.to.y; ++y) {
-          cells.insert({x, y});
-          if (at({x, y}) == 'n') mouths.push_back({x, y});
-        }
-      for (auto& thing : screen.things)  // a door is seen from outside
-        if (thing.says("into")) cells.erase(thing.cell);
-      rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.first("cliff"), theme);
-      if (roof.built) {
-        works(roof, cells);
-        continue;
-      }
-      // The mountain goes on above the cave.
-      std::vector<Spot> spots;
-      for (Cell c : cells) {
-        const bool ridge = c.y <= roof.from.y + 1;
-        if (c.y + 1 < roof.to.y && chance.with(ridge ? 0.85 : 0.2))
-          spots.push_back({c.y * H + FOOT + draw(-6, 4), c.x * W + 25 + draw(-9, 9),
-                           choice(chance, theme.list(ridge ? "stands T" : "stands b"))});
-      }
-      put(spots);
-    }
+    for (auto& roof : screen.roofs) cover(roof);
   }
   Layer ground, crowns, roofs;
   Layer sky;                      // the shape of the open sky, on screens above an abyss
@@ -176,7 +152,8 @@ class ScreenPainter {
   Cells rooms() const {
     Cells cells;
     for (Cell c : every("-")) cells.insert(c);
-    for (bool grows = true; grows;) {
+    bool grows = true;
+    while (grows) {
       grows = false;
       for (Cell c : every("CBM"))
         if (!cells.count(c) && (cells.count({c.x + 1, c.y}) || cells.count({c.x - 1, c.y}) ||
@@ -190,8 +167,9 @@ class ScreenPainter {
 
   void liquids() {
     const Theme& lava = Theme::find("lava");
-    if (theme.colour("liquid") == lava.colour("liquid")) liquid(region("~w+c^", 3), theme);
-    else {
+    if (theme.colour("liquid") == lava.colour("liquid")) {
+      liquid(region("~w+c^", 3), theme);
+    } else {
       liquid(region("~w+c", 3), theme);
       liquid(region("^", 9), lava);
     }
@@ -290,7 +268,8 @@ class ScreenPainter {
       if (i + 1 < screen.trail.size()) {
         const Cell next = screen.trail[i + 1];
         const int dx = next.x - here.x, dy = next.y - here.y;
-        side = std::abs(dx) >= std::abs(dy) ? dx < 0 ? LEFT : RIGHT : dy < 0 ? UP : DOWN;
+        if (std::abs(dx) >= std::abs(dy)) side = dx < 0 ? LEFT : RIGHT;
+        else side = dy < 0 ? UP : DOWN;
       }
       picture("paws-" + side, here.x * W + 25, here.y * H + FOOT);
     }
@@ -307,6 +286,32 @@ class ScreenPainter {
     }
     rocks(Region(grown, 4), {}, theme.first("cliff"), theme);
     rocks(Region(built, 4), {}, "panel", Theme::find("plant"));  // no snow, no sand lies in there
+  }
+  // The roof over a cave or a building, which is drawn while the hero is outside.
+  void cover(const MapScreen::Roof& roof) {
+    Cells cells;
+    std::vector<Cell> mouths;
+    for (int x = roof.from.x; x <= roof.to.x; ++x)
+      for (int y = roof.from.y; y <= roof.to.y; ++y) {
+        cells.insert({x, y});
+        if (at({x, y}) == 'n') mouths.push_back({x, y});
+      }
+    for (auto& thing : screen.things)  // a door is seen from outside
+      if (thing.says("into")) cells.erase(thing.cell);
+    rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.first("cliff"), theme);
+    if (roof.built) works(roof, cells);
+    else mountain(roof, cells);
+  }
+  // The mountain goes on above the cave.
+  void mountain(const MapScreen::Roof& roof, const Cells& cells) {
+    std::vector<Spot> spots;
+    for (Cell c : cells) {
+      const bool ridge = c.y <= roof.from.y + 1;
+      if (c.y + 1 < roof.to.y && chance.with(ridge ? 0.85 : 0.2))
+        spots.push_back({c.y * H + FOOT + draw(-6, 4), c.x * W + 25 + draw(-9, 9),
+                         choice(chance, theme.list(ridge ? "stands T" : "stands b"))});
+    }
+    put(spots);
   }
   // A factory: lit windows to the south, skylights on the roof, chimneys, and the sign over the door.
   void works(const MapScreen::Roof& roof, const Cells& cells) {
@@ -375,15 +380,17 @@ class ScreenPainter {
   void houses() {
     for (Cell c : every("HDW")) {
       if (at({c.x, c.y + 1}) == 'H' && at(c) == 'H') continue;
-      std::string plain = any("wall", 2);
-      picture(at(c) == 'D' ? "wall-door" : at(c) == 'W' ? "wall-window" : plain, c.x * W, c.y * H);
+      std::string wall = any("wall", 2);
+      if (at(c) == 'D') wall = "wall-door";
+      if (at(c) == 'W') wall = "wall-window";
+      picture(wall, c.x * W, c.y * H);
     }
-    Cells floor = rooms();
-    for (Cell c : every("CB"))
-      picture(at(c) == 'C'     ? "counter"
-              : floor.count(c) ? "shelf-" + wares() + std::to_string((c.x + c.y) % 3 + 1)
-                               : "crates",
-              c.x * W, c.y * H);
+    const Cells floor = rooms();
+    for (Cell c : every("CB")) {
+      std::string piece = "counter";
+      if (at(c) == 'B') piece = floor.count(c) ? "shelf-" + wares() + std::to_string((c.x + c.y) % 3 + 1) : "crates";
+      picture(piece, c.x * W, c.y * H);
+    }
     Cells left;
     for (Cell c : every("AH"))
       if (at(c) == 'A' || at({c.x, c.y + 1}) == 'H') left.insert(c);
@@ -406,9 +413,11 @@ class ScreenPainter {
   }
   // What the shop of this screen sells.
   std::string wares() const {
-    for (auto& thing : screen.things)
-      if (thing.kind == "shop")
-        return thing.word(0).starts_with("EQUIP") ? "arms" : thing.word(0).starts_with("ITEM") ? "goods" : "food";
+    for (auto& thing : screen.things) {
+      if (thing.kind != "shop") continue;
+      if (thing.word(0).starts_with("EQUIP")) return "arms";
+      return thing.word(0).starts_with("ITEM") ? "goods" : "food";
+    }
     return "books";
   }
   void houseRoof(const Region& roof, const std::vector<std::string>& colours) {
@@ -549,11 +558,12 @@ static std::shared_ptr<const stage::Bitmap> landAlone(const ScreenPainter& of, c
   if (of.sky.empty()) return paint({}, theme, scale, FIELD);
   auto land = std::make_shared<stage::Bitmap>(*paint(of.ground, theme, scale, FIELD));
   land->opaque = false;
-  const auto sky = paint(of.sky, theme, scale, FIELD),
-             over = paint({of.ground.begin() + long(of.marksBelowSky), of.ground.end()}, theme, scale, FIELD);
+  const auto sky = paint(of.sky, theme, scale, FIELD);
+  const auto over = paint({of.ground.begin() + long(of.marksBelowSky), of.ground.end()}, theme, scale, FIELD);
   for (std::size_t i = 0; i < land->pixels.size(); ++i) {
-    const std::uint32_t above = i < over->pixels.size() ? over->pixels[i] >> 24 : 0,
-                        cover = std::max(255 - (sky->pixels[i] >> 24), above), seen = land->pixels[i];
+    const std::uint32_t above = i < over->pixels.size() ? over->pixels[i] >> 24 : 0;
+    const std::uint32_t cover = std::max(255 - (sky->pixels[i] >> 24), above);
+    const std::uint32_t seen = land->pixels[i];
     auto part = [&](int shift) { return ((seen >> shift & 255) * cover / 255) << shift; };
     land->pixels[i] = part(24) | part(16) | part(8) | part(0);
   }
@@ -579,14 +589,21 @@ struct ScreenArt::Layout : std::enable_shared_from_this<Layout> {
       const Theme& theme = Theme::find(screen.theme);
       for (const Mark& mark : painter->ground)
         if (!mark.picture.empty())
-          for (auto& part : theme.moving(mark.picture)) moving.push_back({&part, {mark.x, mark.y}});
+          for (auto& part : theme.moving(mark.picture)) parts.push_back({&part, {mark.x, mark.y}});
     });
     return *painter;
   }
-  std::vector<std::pair<const MovingPart*, stage::Point>> moving;
+  using Parts = std::vector<std::pair<const MovingPart*, stage::Point>>;
+  const Parts& moving() {
+    all();
+    return parts;
+  }
+
+ private:
   const MapScreen& screen;
   std::once_flag once;
   std::unique_ptr<const ScreenPainter> painter;
+  Parts parts;
 };
 
 ScreenArt::ScreenArt(const MapScreen& screen)
@@ -603,7 +620,7 @@ void ScreenArt::prepare(double scale) const {
 const std::vector<ScreenArt::Standing>& ScreenArt::living() const { return layout->all().living; }
 
 void ScreenArt::drawMoving(stage::Canvas& canvas, double time) const {
-  for (auto& [part, at] : (layout->all(), layout->moving))
+  for (auto& [part, at] : layout->moving())
     canvas.picture(part->picture, stage::Matrix::at(at.x, at.y) * part->idle.at(time + at.x, part->pivot));
 }
 

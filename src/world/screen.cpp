@@ -31,18 +31,16 @@ int MapScreen::count(std::string_view kind) const {
   return int(std::count_if(things.begin(), things.end(), [&](const Thing& thing) { return thing.kind == kind; }));
 }
 
-char MapScreen::at(Cell cell) const {
-  if (cell.x < 0 || cell.y < 0 || cell.x >= COLUMNS || cell.y >= ROWS) return ' ';
-  return rows[std::size_t(cell.y)][std::size_t(cell.x)];
-}
+char MapScreen::at(Cell cell) const { return cell.inside() ? rows[std::size_t(cell.y)][std::size_t(cell.x)] : ' '; }
 
 std::vector<Cell> MapScreen::landmark(Cell cell) const {
   std::vector<Cell> cells{cell};
   for (std::size_t i = 0; i < cells.size(); ++i)
-    for (auto& side : {LEFT, RIGHT, UP, DOWN})
-      if (const Cell near = cells[i] + stepTo(side);
-          at(near) == at(cell) && std::find(cells.begin(), cells.end(), near) == cells.end())
-        cells.push_back(near);
+    for (auto& side : {LEFT, RIGHT, UP, DOWN}) {
+      const Cell near = cells[i] + stepTo(side);
+      const bool known = std::find(cells.begin(), cells.end(), near) != cells.end();
+      if (at(near) == at(cell) && !known) cells.push_back(near);
+    }
   return cells;
 }
 
@@ -76,9 +74,9 @@ struct World {
 const World& game() {
   static const World* world = [] {
     auto* made = new World;
+    static std::deque<std::string> names;  // pieces point into them
     for (auto& name : stage::contentIn("maps")) {
       if (!name.ends_with(".txt")) continue;
-      static std::deque<std::string> names;  // pieces point into them
       made->add(MapScreen(std::atoi(name.c_str()), stage::content("maps/" + name), names.emplace_back("maps/" + name)));
     }
     return made;

@@ -55,8 +55,8 @@ void Splash::rest() {
 void Splash::refuse(const std::string& words) {
   why = words;
   // Above the pointer, and not beyond the game area.
-  const stage::Point at = parent()->fromCanvas(stage::pointer()),
-                     corner = parent()->fromCanvas({stage::areaX, stage::areaY});
+  const stage::Point at = parent()->fromCanvas(stage::pointer());
+  const stage::Point corner = parent()->fromCanvas({stage::areaX, stage::areaY});
   const stage::Box size = stage::measureText(why, reason());
   const double half = size.width / 2 + 20;
   moveTo(std::clamp(at.x, corner.x + half, corner.x + 700 - half), std::max(at.y - 18, corner.y + size.height + 24));
@@ -68,14 +68,14 @@ void Splash::draw(stage::Canvas& canvas) const {
   if (frame() >= REFUSED) return drawRefusal(canvas, double(frame() - REFUSED) / REFUSAL);
   const Effect& effect = EFFECTS[(frame() - 2) / LENGTH];
   const double at = double((frame() - 2) % LENGTH) / LENGTH;
-  const double grown = at < 0.15   ? 0.5 + at / 0.15 * 0.65
-                       : at < 0.25 ? 1.15 - (at - 0.15) * 1.5
-                                   : 1,
-               fade = std::min(1.0, (1 - at) / 0.25);
+  const double fade = std::min(1.0, (1 - at) / 0.25);
+  double grown = 1;
+  if (at < 0.15) grown = 0.5 + at / 0.15 * 0.65;
+  else if (at < 0.25) grown = 1.15 - (at - 0.15) * 1.5;
   // Sparks fly off in a ring, and fall a little.
   for (int i = 0; i < 12; ++i) {
-    const double way = i * 0.5236 + 0.26, far = (46 + i % 3 * 12) * (1 - std::pow(1 - at, 3)),
-                 size = (i % 2 ? 7 : 5) * (1 - at);
+    const double way = i * 0.5236 + 0.26, far = (46 + i % 3 * 12) * (1 - std::pow(1 - at, 3));
+    const double size = (i % 2 ? 7 : 5) * (1 - at);
     canvas.push(
         stage::Matrix::at(std::cos(way) * far * 1.5, std::sin(way) * far * 0.6 + 26 * at * at, 1, 1, 45 + 200 * at),
         {float(fade)});

@@ -50,12 +50,12 @@ class PartyBars : public Clip {
       canvas.push(Matrix::at(frame.x + 6, frame.y + 1.5));
       figure.drawPortrait(canvas, 34);
       canvas.pop();
-      const std::pair<const char*, int> bars[] = {
-          {"hp", hero->getHpPercent()}, {"mp", hero->getMpPercent()}, {"limit", hero->getLimitPercent()}};
-      const double heights[] = {448, 457, 464};
-      for (std::size_t i = 0; i < 3; ++i)
-        kit::Bar::drawBar(canvas, bars[i].first, {left, heights[i], 61, i ? 6.5 : 8.5},
-                          std::clamp(bars[i].second - 1, 0, 100) / 100.0);
+      auto bar = [&](const char* kind, double top, double height, int percent) {
+        kit::Bar::drawBar(canvas, kind, {left, top, 61, height}, std::clamp(percent - 1, 0, 100) / 100.0);
+      };
+      bar("hp", 448, 8.5, hero->getHpPercent());
+      bar("mp", 457, 6.5, hero->getMpPercent());
+      bar("limit", 464, 6.5, hero->getLimitPercent());
     }
     canvas.picture(anim::mark("strip.sp"), Matrix::at(5, 480, 0.34, 0.34));
     kit::Bar::drawBar(canvas, "sp", {25, 483, 118, 12}, Battle::maxSP ? double(Battle::SP) / Battle::maxSP : 0,
@@ -78,7 +78,7 @@ class StripButton : public kit::Button {
   void draw(Canvas& canvas) const override {
     Button::draw(canvas);
     const double down = kit::pointed(*this) && stage::pressed() ? 3 : 0;
-    canvas.picture(anim::mark("strip." + menu), Matrix::at(21.5, 0 + down, 0.48, 0.48));
+    canvas.picture(anim::mark("strip." + menu), Matrix::at(21.5, down, 0.48, 0.48));
     auto style = kit::onButton(tone, 11.5);
     kit::writeIn(canvas, {2, 20 + down, 63, 15}, text("strip." + menu), style);
   }

@@ -12,7 +12,8 @@ using stage::Canvas;
 using stage::Matrix;
 
 TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods& paid)
-    : Panel({0, 0, mode == MapMenu::EXCHANGE && !paid.empty() ? 392.0 : 200.0, 94}) {
+    : Panel({0, 0, 200, 94}), arrow(mode == MapMenu::EXCHANGE && !paid.empty()) {
+  if (arrow) hitBox.width = 392;
   for (auto& good : goods) caption += (caption.empty() ? "" : language() ? ", " : "、") + good.name();
   if (mode == MapMenu::WANTED) caption = text("word.quest") + ' ' + caption;
   const double needs = stage::measureText(caption, kit::heading(14)).width + 56;
@@ -25,13 +26,12 @@ TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods
     Icon::text.clear();
     x += 57;
   };
-  if (mode == MapMenu::EXCHANGE) {
+  if (arrow) {
     for (auto& good : paid) add(good, false, false);
-    if (!paid.empty()) x = 208;
+    x = 208;
   }
   for (auto& good : goods)
     add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
-  arrow = mode == MapMenu::EXCHANGE && !paid.empty();
   frames = 2;  // runs its script in every tick
   auto& close = make<kit::Button>(22, 20, "x", "red");
   close.name = "close";

@@ -14,6 +14,6 @@ class TreasureBox : public kit::Panel {
 
  private:
   std::string caption;
-  bool arrow = false;
+  const bool arrow;  // from what was paid to what it was given for
   RestingPointer pointer;
 };

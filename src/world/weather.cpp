@@ -131,10 +131,13 @@ void drawWater(stage::Canvas& canvas, const Theme& theme, const MapScreen& scree
     const double age = double(now % beat) / beat;
     const double x = cell.x * CELL_WIDTH + 17 + draw / 5 % 17,
                  y = cell.y * CELL_HEIGHT + (screen.at(cell + stepTo(UP)) == '~' ? 15 : 23) + draw / 85 % 11;
-    if (!boils)
+    if (!boils) {
       canvas.picture(picture, stage::Matrix::at(x + 6 * age, y, 0.6 + 0.5 * age, 1), {float(std::sin(age * M_PI))});
-    else if (const double size = age < 0.8 ? 0.3 + 1.3 * age : 1.8; age < 0.9)
-      canvas.picture(picture, stage::Matrix::at(x, y - 3 * age, size, size), {age < 0.8 ? 1.f : 0.4f});
+    } else if (age < 0.9) {  // a bubble grows, then bursts
+      const bool bursts = age >= 0.8;
+      const double size = bursts ? 1.8 : 0.3 + 1.3 * age;
+      canvas.picture(picture, stage::Matrix::at(x, y - 3 * age, size, size), {bursts ? 0.4f : 1.f});
+    }
   }
 }
 

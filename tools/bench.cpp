@@ -2,6 +2,7 @@
 // --benchmark_filter=fullest measures only what is called so.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <ctime>
 

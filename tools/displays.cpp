@@ -1,9 +1,9 @@
 // displays DIRECTORY [LANGUAGE ...]: pictures of all that a battle displays: each number and word, statuses, panels,
 // rewards, the night after a defeat. Look at them after a change of their design or translation.
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
-#include <sstream>
 
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
@@ -17,7 +17,6 @@
 #include "pilot/pilot.h"
 #include "pilot/temporary_profile.h"
 #include "shell/main.h"
-#include "stage/stage.h"
 
 namespace {
 

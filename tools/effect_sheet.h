@@ -1,5 +1,6 @@
 // Contact sheets of all spell effects, cast in a real battle.
 #pragma once
+#include <algorithm>
 #include <functional>
 #include <set>
 #include <sstream>

@@ -15,6 +15,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -248,7 +249,7 @@ int main(int count, char** words) {
   if (keeps) files::create_directories(profile);
   else profile = mkdtemp(folder);
   int ending = GOES_ON, day = 1 + std::atoi(read(profile / "day").c_str());
-  for (; ending == GOES_ON && day < 99; ++day) ending = spend(day, play);
+  while (ending == GOES_ON && day < 99) ending = spend(day++, play);
   if (ending == THE_END && further) ending = spend(day, comeBack);
   if (!keeps) files::remove_all(profile);
   if (ending) std::cout << "He doesn't get any further." << std::endl;

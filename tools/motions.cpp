@@ -1,9 +1,7 @@
 // motions OUT.png WHO [LABEL ...]: a strip of pictures for each motion of a hero or foe, as a battle shows it. WHO is a
 // hero (Zari), a double of one (DarkZari) or any other kind of foe (BatFluffy). Without labels: all motions.
 // motions --stage OUT.png ...: the whole stage, with the target.
-#include <algorithm>
 #include <iostream>
-#include <sstream>
 
 #include "battle/battle.h"
 #include "battle/battle_stage.h"

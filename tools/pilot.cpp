@@ -2,7 +2,6 @@
 // The commands stand in src/pilot/pilot.h. Ends with status 1 and a line that says what is wrong.
 #include "pilot/pilot.h"
 
-#include <cstdlib>
 #include <cstring>
 #include <fstream>
 #include <iostream>

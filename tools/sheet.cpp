@@ -1,8 +1,10 @@
 // Contact sheets of everything that the game draws: sheet DIRECTORY [NAME ...]
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <functional>
 #include <future>
+#include <map>
 #include <mutex>
 
 #include "anim/antics.h"
@@ -312,7 +314,7 @@ void antics(const std::string& to) {
       ++seen;
     }
   }
-  const std::map<std::string, std::string> poseOf{
+  const std::map<std::string, std::string_view> poseOf{
       {"die", "fall"}, {"hit", "hurt"}, {"cheer", "cheer"}, {"magic", "cast"}};
   for (auto& row : data::Table("figures/reactions.tsv")) {
     std::string name(row.key().text), motion(row["motions"].words()[0].text);

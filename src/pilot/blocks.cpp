@@ -13,6 +13,40 @@ constexpr std::size_t PATIENCE = 60000;  // states to try before giving up
 
 bool holds(const Cells& cells, Cell cell) { return cell.inside() && cells[std::size_t(cell.index())]; }
 
+struct State {
+  Blocks blocks;
+  Cells reached;
+  int before;
+  Push push;
+};
+
+std::string nameOf(const State& state) {
+  return state.blocks.solid.to_string() + state.blocks.ice.to_string() + state.reached.to_string();
+}
+
+bool isFree(const Maps::Tiles& ground, const Blocks& blocks, Cell cell) {
+  return cell.inside() && ground[std::size_t(cell.index())] == PUSH_SPACE && !holds(blocks.solid, cell);
+}
+
+// Where the blocks are after this one was pushed. An icy one slides until something stops it.
+Blocks pushed(const Maps::Tiles& ground, Blocks blocks, Cell block, Cell way) {
+  const std::size_t from = std::size_t(block.index());
+  Cell to = block + way;
+  while (blocks.ice[from] && isFree(ground, blocks, to + way)) to = to + way;
+  for (Cells* kind : {&blocks.solid, &blocks.ice}) {
+    if (!(*kind)[from]) continue;
+    kind->reset(from);
+    kind->set(std::size_t(to.index()));
+  }
+  return blocks;
+}
+
+Maps::Tiles withBlocks(Maps::Tiles ground, const Blocks& blocks) {
+  for (std::size_t i = 0; i < ground.size(); ++i)
+    if (blocks.solid[i]) ground[i] = blocks.ice[i] ? ICE_BLOCK : PUSH_BLOCK;
+  return ground;
+}
+
 }  // namespace
 
 Cells reachable(const Maps::Tiles& grid, Cell from) {
@@ -34,14 +68,7 @@ Cells reachable(const Maps::Tiles& grid, Cell from) {
 
 std::vector<Push> solveBlocks(const Maps::Tiles& grid, Cell from,
                               const std::function<bool(const Blocks&, const Cells&)>& good) {
-  struct State {
-    Blocks blocks;
-    Cells reached;
-    int before;
-    Push push;
-  };
-  // The grid without its blocks; below each of them is a PUSH_SPACE.
-  Maps::Tiles ground = grid;
+  Maps::Tiles ground = grid;  // without its blocks; below each of them is a PUSH_SPACE
   State first{{}, reachable(grid, from), -1, {}};
   for (std::size_t i = 0; i < grid.size(); ++i) {
     if (grid[i] != PUSH_BLOCK && grid[i] != ICE_BLOCK) continue;
@@ -50,36 +77,17 @@ std::vector<Push> solveBlocks(const Maps::Tiles& grid, Cell from,
     ground[i] = PUSH_SPACE;
   }
   std::deque<State> states{first};
-  std::unordered_set<std::string> known;
-  auto fresh = [&](const State& state) {
-    return known.insert(state.blocks.solid.to_string() + state.blocks.ice.to_string() + state.reached.to_string())
-        .second;
-  };
-  fresh(first);
+  std::unordered_set<std::string> known{nameOf(first)};
   for (std::size_t at = 0; at < states.size() && states.size() < PATIENCE; ++at) {
     const State now = states[at];
     for (std::size_t i = 0; i < grid.size(); ++i) {
       if (!now.blocks.solid[i]) continue;
       for (auto* side : SIDES) {
         const Cell way = stepTo(*side), block = Cell::at(int(i)), stand{block.x - way.x, block.y - way.y};
-        auto free = [&](Cell cell) {
-          return cell.inside() && ground[std::size_t(cell.index())] == PUSH_SPACE && !holds(now.blocks.solid, cell);
-        };
-        if (!holds(now.reached, stand) || !free(block + way)) continue;
-        Cell to = block + way;
-        while (now.blocks.ice[i] && free(to + way)) to = to + way;
-        State next{now.blocks, {}, int(at), {stand, block, *side}};
-        next.blocks.solid.reset(i);
-        next.blocks.solid.set(std::size_t(to.index()));
-        if (now.blocks.ice[i]) {
-          next.blocks.ice.reset(i);
-          next.blocks.ice.set(std::size_t(to.index()));
-        }
-        Maps::Tiles then = ground;
-        for (std::size_t b = 0; b < then.size(); ++b)
-          if (next.blocks.solid[b]) then[b] = next.blocks.ice[b] ? ICE_BLOCK : PUSH_BLOCK;
-        next.reached = reachable(then, stand);
-        if (!fresh(next)) continue;
+        if (!holds(now.reached, stand) || !isFree(ground, now.blocks, block + way)) continue;
+        State next{pushed(ground, now.blocks, block, way), {}, int(at), {stand, block, *side}};
+        next.reached = reachable(withBlocks(ground, next.blocks), stand);
+        if (!known.insert(nameOf(next)).second) continue;
         states.push_back(next);
         if (good(next.blocks, next.reached)) return pushesTo(states);
       }

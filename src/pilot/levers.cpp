@@ -1,6 +1,7 @@
 #include "pilot/levers.h"
 
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <set>
 
@@ -25,37 +26,29 @@ struct State {
   Push push;
 };
 
-}  // namespace
-
-std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, Cell from,
-                              const std::function<bool(const Cells&, bool)>& good) {
-  std::vector<Lever> levers;
-  State first;
-  for (auto& thing : screen.things) {
-    const bool pedestal = thing.kind == "ped" && !thing.says("take");
-    if (!pedestal && thing.kind != "switch") continue;
-    levers.push_back({thing.whole(0), thing.cell, pedestal ? Items::find(thing.word(1)) : nullptr});
-    if (levers.back().item) first.spare = levers.back().item->quantity;  // all pedestals of a screen take the same item
-    if (Maps::on(thing.whole(0))) first.on |= 1u << (levers.size() - 1);
+// A screen whose levers are tried out.
+class Room {
+ public:
+  Room(const MapScreen& screen, const Maps::Tiles& grid) : screen(screen), grid(grid) {
+    for (auto& thing : screen.things) {
+      const bool pedestal = thing.kind == "ped" && !thing.says("take");
+      if (pedestal || thing.kind == "switch")
+        levers.push_back({thing.whole(0), thing.cell, pedestal ? Items::find(thing.word(1)) : nullptr});
+    }
   }
-  auto isOn = [&](const State& state, int id) {
-    for (std::size_t i = 0; i < levers.size(); ++i)
-      if (levers[i].id == id) return (state.on >> i & 1) != 0;
-    return Maps::on(id);
-  };
-  // Only for conditions that levers alone decide (see byLevers), not for those on torches or blocks.
-  auto holds = [&](const State& state, const Condition& when) {
-    using Term = Condition::Term;
-    return std::all_of(when.terms.begin(), when.terms.end(), [&](const Term& term) {
-      if (term.kind == Term::either) return isOn(state, term.first) != isOn(state, term.second);
-      return isOn(state, term.first) == (term.kind == Term::on);
-    });
-  };
-  auto byLevers = [](const Thing& thing) {
-    using Term = Condition::Term;
-    return thing.when.given && !thing.when.asks(Term::lit) && !thing.when.asks(Term::solved);
-  };
-  auto look = [&](State& state, Cell stand) {
+
+  State now(Cell stand) const {
+    State state;
+    for (std::size_t i = 0; i < levers.size(); ++i) {
+      if (levers[i].item) state.spare = levers[i].item->quantity;  // all pedestals of a screen take the same item
+      if (Maps::on(levers[i].id)) state.on |= 1u << i;
+    }
+    look(state, stand);
+    return state;
+  }
+
+  // Notes which cells can be reached from here. True if a hidden chest would fall.
+  bool look(State& state, Cell stand) const {
     Maps::Tiles then = grid;
     bool dropped = false;
     for (auto& thing : screen.things) {
@@ -67,15 +60,44 @@ std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, 
     }
     state.reached = reachable(then, stand);
     return dropped;
-  };
+  }
 
-  look(first, from);
+  std::vector<Lever> levers;
+
+ private:
+  using Term = Condition::Term;
+  // Whether levers alone decide the condition of this thing, not torches or blocks.
+  static bool byLevers(const Thing& thing) {
+    return thing.when.given && !thing.when.asks(Term::lit) && !thing.when.asks(Term::solved);
+  }
+  bool isOn(const State& state, int id) const {
+    for (std::size_t i = 0; i < levers.size(); ++i)
+      if (levers[i].id == id) return (state.on >> i & 1) != 0;
+    return Maps::on(id);
+  }
+  bool holds(const State& state, const Condition& when) const {
+    return std::all_of(when.terms.begin(), when.terms.end(), [&](const Term& term) {
+      if (term.kind == Term::either) return isOn(state, term.first) != isOn(state, term.second);
+      return isOn(state, term.first) == (term.kind == Term::on);
+    });
+  }
+
+  const MapScreen& screen;
+  const Maps::Tiles& grid;
+};
+
+}  // namespace
+
+std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, Cell from,
+                              const std::function<bool(const Cells&, bool)>& good) {
+  const Room room(screen, grid);
+  const State first = room.now(from);
   std::deque<State> states{first};
   std::set<std::pair<unsigned, std::string>> known{{first.on, first.reached.to_string()}};
   for (std::size_t at = 0; at < states.size(); ++at)
-    for (std::size_t i = 0; i < levers.size() * 4; ++i) {
+    for (std::size_t i = 0; i < room.levers.size() * 4; ++i) {
       State next = states[at];
-      const Lever& lever = levers[i / 4];
+      const Lever& lever = room.levers[i / 4];
       const std::string& side = *std::array{&LEFT, &RIGHT, &UP, &DOWN}[i % 4];
       const Cell way = stepTo(side), stand{lever.cell.x - way.x, lever.cell.y - way.y};
       const bool on = next.on >> i / 4 & 1;
@@ -84,7 +106,7 @@ std::vector<Push> solveLevers(const MapScreen& screen, const Maps::Tiles& grid, 
       next.before = int(at);
       next.push = {stand, lever.cell, side};
       if (lever.item) next.spare += on ? 1 : -1;
-      const bool dropped = look(next, stand);
+      const bool dropped = room.look(next, stand);
       if (!known.emplace(next.on, next.reached.to_string()).second) continue;
       states.push_back(next);
       if (good(next.reached, dropped)) return pushesTo(states);

@@ -1,6 +1,8 @@
 #include "pilot/pilot.h"
 
+#include <cmath>
 #include <iostream>
+#include <map>
 #include <sstream>
 
 #include "battle/battle.h"
@@ -52,7 +54,9 @@ struct Line {
 void names(const Clip& clip, const std::string& path, std::string& out) {
   for (auto& child : clip.children()) {
     if (!child->visible || !child->touchable) continue;
-    std::string there = child->name.empty() ? path : path.empty() ? child->name : path + "." + child->name;
+    std::string there = path;
+    if (!path.empty() && !child->name.empty()) there += '.';
+    there += child->name;
     if (!child->name.empty() && child->listens()) out += " " + there;
     names(*child, there, out);
   }

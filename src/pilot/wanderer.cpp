@@ -298,47 +298,47 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
     ++last;
   const Cell stand = cellOf(way[last]);
   if (last + 1 < way.size()) {
-    const int next = way[last + 1];
-    for (auto& [thing, cell] : sight.things)
-      if (thing->kind == "cat" && !sideTo(stand, cell).empty() && byCat(here, thing->number) == next) {
-        goTo(way, last);
-        return use(cell, sideTo(stand, cell));
-      }
-    if (screenOf(next) == here) {
-      goTo(way, last);
-      return use(cellOf(next), sideTo(stand, cellOf(next)));
-    }
-    for (auto* side : SIDES)
-      if (!(stand + stepTo(*side)).inside() && beside(here, *side) == screenOf(next)) {
-        goTo(way, last);
-        return leave(stand, *side);
-      }
-    return;
-  }
-  if (!goal.thing) {
     goTo(way, last);
-    if (inMaze(*Screens::find(here)) && goal.what != DOWN) return crossMaze();
-    return leave(stand, goal.what);
+    return goOver(here, stand, way[last + 1]);
   }
-  const int tile = sight.grid[std::size_t(goal.cell.index())];
+  if (goal.thing) return actOn(goal, way, daring);
+  goTo(way, last);
+  if (inMaze(*Screens::find(here)) && goal.what != DOWN) return crossMaze();
+  leave(stand, goal.what);
+}
+
+// To the next place of the way, which isn't simply beside the hero: by a slime cat, past a foe, or over the edge.
+void Wanderer::goOver(int screen, Cell stand, int next) {
+  for (auto& [thing, cell] : seen.at(screen).things)
+    if (thing->kind == "cat" && !sideTo(stand, cell).empty() && byCat(screen, thing->number) == next)
+      return use(cell, sideTo(stand, cell));
+  if (screenOf(next) == screen) return use(cellOf(next), sideTo(stand, cellOf(next)));
+  for (auto* side : SIDES)
+    if (!(stand + stepTo(*side)).inside() && beside(screen, *side) == screenOf(next)) return leave(stand, *side);
+}
+
+// Goes to the thing at the end of the way and does what it is there for.
+void Wanderer::actOn(const Goal& goal, const std::vector<int>& way, int daring) {
+  const int here = Game::maps->screenNo();
+  const int tile = seen.at(here).grid[std::size_t(goal.cell.index())];
   if (tile == PUSH_BLOCK || tile == ICE_BLOCK) {
     if (!pushBlocks()) hopeless.insert(std::to_string(here) + ' ' + goal.what);
     return;
   }
   // People are pressed from afar: the cell beside them may be hidden behind somebody else.
   const bool fromAfar = tile == PERSON && !Options::keyboard;
-  if (!fromAfar) goTo(way, last);
+  if (!fromAfar) goTo(way, way.size() - 1);
   const Maps* field = Game::maps.get();
-  if (!field || field->screenNo() != here || (!fromAfar && field->player->cell != stand))
-    return;  // interrupted on the way
+  const bool arrived = field && field->screenNo() == here && (fromAfar || field->player->cell == goal.stand);
+  if (!arrived) return;
   if (tile == SWITCH || tile == PEDESTAL)
-    if (auto pushes = leversFrom(here, stand, daring); !pushes.empty()) {
+    if (auto pushes = leversFrom(here, goal.stand, daring); !pushes.empty()) {
       push(pushes);
       done.insert({here, goal.what});
       return;
     }
   if (tile == SIGN_SPOT) use(goal.cell, UP);
-  else if (tile != SCENE_SPOT) use(goal.cell, sideTo(stand, goal.cell));
+  else if (tile != SCENE_SPOT) use(goal.cell, sideTo(goal.stand, goal.cell));
   if (fromAfar && (!Game::maps || Game::maps->player->facedCell() != goal.cell)) return;
   if (tile == KEY_BLOCK) tick(30);  // what it blocked appears only after a moment
   if (tile == FOE && !Maps::mark(Maps::foeData, here, goal.thing->number)) return;

@@ -59,6 +59,8 @@ class Wanderer {
   bool pushBlocks();
   void push(const std::vector<Push>& pushes);
   void walk(const std::vector<int>& way, const Goal& goal, int daring);
+  void goOver(int screen, Cell stand, int next);
+  void actOn(const Goal& goal, const std::vector<int>& way, int daring);
   void goTo(const std::vector<int>& way, std::size_t last);
   void goTo(Cell to);
   void crossMaze();

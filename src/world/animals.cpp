@@ -1,9 +1,8 @@
 // Chickens and pigs, the slime bunny that heals, and the slime cats that warp the hero.
-#include <cmath>
+#include <algorithm>
 
 #include "data/texts.h"
 #include "interface/panels.h"
-#include "stage/chance.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/medals.h"

@@ -1,4 +1,6 @@
 // Blocks that the hero pushes, and those that a key opens.
+#include <algorithm>
+
 #include "data/items.h"
 #include "stage/sound.h"
 #include "state/medals.h"

@@ -1,4 +1,5 @@
 // Chests: ordinary ones, secret ones that nobody sees, and those that drop when a riddle is solved.
+#include <algorithm>
 #include <cmath>
 
 #include "data/medals.h"

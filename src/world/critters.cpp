@@ -1,5 +1,7 @@
 #include "world/critters.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "stage/stage.h"

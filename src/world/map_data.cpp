@@ -1,5 +1,7 @@
 #include "world/map_data.h"
 
+#include <algorithm>
+
 #include "battle/player.h"
 #include "save/save_data.h"
 #include "stage/log.h"
@@ -59,7 +61,7 @@ static void setArea(const MapScreen& screen, Maps& maps) {
   area = screen.area;
 }
 
-void init(int, Maps& maps) {
+void init(Maps& maps) {
   const MapScreen& screen = *maps.screen;
   maps.addGrid();
   for (int point : screen.warps)

@@ -22,7 +22,7 @@ struct Area {
 const std::vector<Area>& areas();
 
 void initMapVars();  // puts the items on the pedestals, for a new game
-void init(int screen, Maps& maps);
+void init(Maps& maps);
 void initScenes(Maps& maps);
 void autosave();
 

@@ -1,4 +1,6 @@
 // Foes on the map. Touching one begins its battle; an unseen one attacks whoever steps on it.
+#include <algorithm>
+
 #include "anim/signs.h"
 #include "data/foe_kinds.h"
 #include "stage/chance.h"

@@ -1,5 +1,6 @@
 #include "world/map_thing.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "anim/icon_art.h"

@@ -61,15 +61,12 @@ class MapThing : public stage::Clip {
   // The hero stands beside it, faces it and acts.
   virtual void use(MapPlayer&) {}
   // Whether it can be read or talked to: if `faced`, from beside it, else from its own cell.
-  virtual bool speaks(bool faced) const {
-    (void)faced;
-    return false;
-  }
+  virtual bool speaks([[maybe_unused]] bool faced) const { return false; }
   virtual void talk(MapPlayer&) {}
   // The hero has stepped on its cell.
   virtual void arrive(MapPlayer&) {}
   // Called when switches, torches or blocks have changed, with whether its condition holds now.
-  virtual void obey(bool holds) { (void)holds; }
+  virtual void obey([[maybe_unused]] bool holds) {}
 
   void draw(stage::Canvas& canvas) const override;
   // Whether the thing is drawn at this point, relative to its foot: a press there selects it.

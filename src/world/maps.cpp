@@ -183,8 +183,7 @@ void Maps::build() {
   rockRoof->y = 0;
   for (auto& one : screen->roofs) rockRoof->y = std::max(rockRoof->y, (one.to.y + 1.0) * CELL_HEIGHT);
   darkLevel = screen->count("torch");
-  MapData::init(screen->frame, *this);
-
+  MapData::init(*this);
   layGround();
   placeThings();
   laySpaces();

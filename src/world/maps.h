@@ -2,6 +2,7 @@
 // an edge leads to the next one.
 #pragma once
 #include <array>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "anim/svg.h"
-#include "stage/log.h"
 #include "world/region.h"
 
 namespace {

@@ -1,5 +1,6 @@
 // Townsfolk, shop counters, signs, and cells that start a scene.
 #include <algorithm>
+#include <cmath>
 
 #include "battle/player.h"
 #include "stage/chance.h"

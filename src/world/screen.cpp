@@ -1,7 +1,6 @@
 #include "world/screen.h"
 
 #include <algorithm>
-#include <cctype>
 #include <deque>
 
 #include "data/items.h"

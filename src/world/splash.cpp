@@ -1,5 +1,6 @@
 #include "world/splash.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "data/texts.h"

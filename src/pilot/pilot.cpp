@@ -71,8 +71,8 @@ Point middle(const Clip& clip) {
 }
 
 bool find(Pilot& pilot, const std::string& thing, Point& there) {
-  if (auto comma = thing.find(',');
-      comma != std::string::npos && thing.find_first_not_of("0123456789.,-") == std::string::npos) {
+  const auto comma = thing.find(',');
+  if (comma != std::string::npos && thing.find_first_not_of("0123456789.,-") == std::string::npos) {
     there = {std::atof(thing.c_str()), std::atof(thing.c_str() + comma + 1)};
     return true;
   }

@@ -34,48 +34,45 @@ std::string write(double value) {
   return text;
 }
 
-#define STATE(name, value)            \
-  {                                   \
-    name, [] { return write(value); } \
-  }
 const std::map<std::string, std::string (*)()>& names() {
   static const std::map<std::string, std::string (*)()> all{
-      STATE("Game.mode", Game::mode),
-      STATE("Game.mapNo", double(Game::mapNo)),
-      STATE("Game.battleNo", double(Game::battleNo)),
-      STATE("Game.win", Game::win),
-      STATE("Game.party", double(Game::party.size())),
-      STATE("Maps.x", double(Game::maps && Game::maps->player ? Game::maps->player->cell.x : -1)),
-      STATE("Maps.y", double(Game::maps && Game::maps->player ? Game::maps->player->cell.y : -1)),
-      STATE("Maps.screen", double(Game::maps ? Game::maps->screenNo() : 0)),
-      STATE("Maps.busy", double(Game::maps ? Game::maps->busy : 0)),
-      STATE("Maps.facing", Game::maps && Game::maps->player ? Game::maps->player->facing : std::string()),
-      STATE("Maps.talking", Game::maps && Game::maps->menu.isTalking()),
-      STATE("SaveData.money", double(SaveData::money)),
-      STATE("SaveData.playTime", double(SaveData::playTime)),
-      STATE("SaveData.questNo", double(SaveData::questNo)),
-      STATE("SaveData.foesDefeated", double(SaveData::foesDefeated)),
-      STATE("SaveData.inGame", SaveData::inGame),
-      STATE("Battle.wave", double(Battle::wave)),
-      STATE("Battle.turnPhase", double(Battle::turnPhase)),
-      STATE("Battle.end", Battle::end),
-      STATE("Battle.SP", double(Battle::SP)),
-      STATE("Battle.foes", double(Battle::foeCount())),
-      STATE("Battle.heroes", double(Battle::playerCount())),
-      STATE("Battle.turnStarted", Battle::menu && Battle::menu->turnStarted),
-      STATE("Battle.speaking", Battle::menu && Battle::menu->speaking()),
-      STATE("Options.sound", double(Options::sound)),
-      STATE("Options.music", double(Options::music)),
-      STATE("Options.language", double(language())),
-      STATE("Options.difficulty", double(Options::difficulty)),
-      STATE("Overlay.panel", VerifyPanels::Instance ? std::string(VerifyPanels::Instance->currentLabel()) : "none"),
-      STATE("music", stage::musicPlaying()),
-      STATE("log", double(stage::logCount())),
-      STATE("ticks", double(stage::ticks())),
+      {"Game.mode", [] { return write(Game::mode); }},
+      {"Game.mapNo", [] { return write(double(Game::mapNo)); }},
+      {"Game.battleNo", [] { return write(double(Game::battleNo)); }},
+      {"Game.win", [] { return write(Game::win); }},
+      {"Game.party", [] { return write(double(Game::party.size())); }},
+      {"Maps.x", [] { return write(double(Game::maps && Game::maps->player ? Game::maps->player->cell.x : -1)); }},
+      {"Maps.y", [] { return write(double(Game::maps && Game::maps->player ? Game::maps->player->cell.y : -1)); }},
+      {"Maps.screen", [] { return write(double(Game::maps ? Game::maps->screenNo() : 0)); }},
+      {"Maps.busy", [] { return write(double(Game::maps ? Game::maps->busy : 0)); }},
+      {"Maps.facing",
+       [] { return write(Game::maps && Game::maps->player ? Game::maps->player->facing : std::string()); }},
+      {"Maps.talking", [] { return write(Game::maps && Game::maps->menu.isTalking()); }},
+      {"SaveData.money", [] { return write(double(SaveData::money)); }},
+      {"SaveData.playTime", [] { return write(double(SaveData::playTime)); }},
+      {"SaveData.questNo", [] { return write(double(SaveData::questNo)); }},
+      {"SaveData.foesDefeated", [] { return write(double(SaveData::foesDefeated)); }},
+      {"SaveData.inGame", [] { return write(SaveData::inGame); }},
+      {"Battle.wave", [] { return write(double(Battle::wave)); }},
+      {"Battle.turnPhase", [] { return write(double(Battle::turnPhase)); }},
+      {"Battle.end", [] { return write(Battle::end); }},
+      {"Battle.SP", [] { return write(double(Battle::SP)); }},
+      {"Battle.foes", [] { return write(double(Battle::foeCount())); }},
+      {"Battle.heroes", [] { return write(double(Battle::playerCount())); }},
+      {"Battle.turnStarted", [] { return write(Battle::menu && Battle::menu->turnStarted); }},
+      {"Battle.speaking", [] { return write(Battle::menu && Battle::menu->speaking()); }},
+      {"Options.sound", [] { return write(double(Options::sound)); }},
+      {"Options.music", [] { return write(double(Options::music)); }},
+      {"Options.language", [] { return write(double(language())); }},
+      {"Options.difficulty", [] { return write(double(Options::difficulty)); }},
+      {"Overlay.panel",
+       [] { return write(VerifyPanels::Instance ? std::string(VerifyPanels::Instance->currentLabel()) : "none"); }},
+      {"music", [] { return write(stage::musicPlaying()); }},
+      {"log", [] { return write(double(stage::logCount())); }},
+      {"ticks", [] { return write(double(stage::ticks())); }},
   };
   return all;
 }
-#undef STATE
 
 std::optional<std::string> ofHero(const Player& hero, const std::string& what) {
   if (what == "level") return write(hero.level);

@@ -83,8 +83,8 @@ class WoodenIdol : public Critter {
     FALL = 107,
     FELL = 140
   };
-  const stage::Picture shade;
   void any(std::initializer_list<Moves> moves) { go(moves.begin()[looks.below(int(moves.size()))]); }
+  const stage::Picture shade;
 };
 
 // Plays one of three loops at random: waits with its mouth ajar, snaps, chews.
@@ -111,8 +111,13 @@ class SnappingPlant : public Critter {
                  wave = std::sin(2 * M_PI * t);
     double open = 12 + 4 * wave, nod = 3 * wave, forth = 0;
     if (loop == SNAP) {
-      open = t < 0.55 ? 12 + 34 * t / 0.55 : t < 0.65 ? 46 * (0.65 - t) / 0.1 : 12 * (t - 0.65) / 0.35;
-      nod = t < 0.55 ? -14 * t / 0.55 : t < 0.7 ? 12 : 12 * (1 - t) / 0.3;
+      if (t < 0.55) {  // draws back with its mouth wide open
+        open = 12 + 34 * t / 0.55;
+        nod = -14 * t / 0.55;
+      } else {
+        open = t < 0.65 ? 46 * (0.65 - t) / 0.1 : 12 * (t - 0.65) / 0.35;
+        nod = t < 0.7 ? 12 : 12 * (1 - t) / 0.3;
+      }
       forth = t > 0.55 && t < 0.85 ? 4 : 0;
     } else if (loop == CHEW) {
       open = 9 * std::abs(std::sin(3 * M_PI * t));

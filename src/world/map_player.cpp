@@ -161,8 +161,8 @@ void MapPlayer::updatePosition() {
   if (++SaveData::stepsWalked >= 10000) Medals::unlock("marathon");
   if (Debug::showCutscenes) {
     auto things = maps.objectData;  // a copy, since arrive() may change the list
-    for (auto& link : things)
-      if (MapThing* thing = link.get(); thing && thing->cell == cell) thing->arrive(*this);
+    for (auto& thing : things)
+      if (thing && thing->cell == cell) thing->arrive(*this);
   }
   if (!cell.inside() && !maps.moveMap.empty()) maps.fader->go(maps.moveMap);
   maps.menu.showTipBubbles();
@@ -199,10 +199,9 @@ void MapPlayer::interact() {
     else if (!maps.menu.shows("players")) talk(*thing);
   }
   if (acts && maps.interact.empty()) return;
-  for (auto& link : things)
-    if (MapThing* thing = link.get(); thing && thing->cell == cell && thing->speaks(false) &&
-                                      maps.menu.currentMenu.empty() && (!Options::keyboard || facing == UP))
-      talk(*thing);
+  if (!maps.menu.currentMenu.empty() || (Options::keyboard && facing != UP)) return;
+  for (auto& thing : things)
+    if (thing && thing->cell == cell && thing->speaks(false)) talk(*thing);
 }
 
 void MapPlayer::getHeal() {

@@ -82,7 +82,7 @@ std::string Region::path(const Outline& how) const {
     for (std::size_t j = 0; j < n; ++j) {
       double x = loop[j].end.x * W, y = loop[j].end.y * H;
       for (Cell side : {loop[j].side, loop[(j + 1) % n].side}) {
-        double move = side.y < 0 ? how.north : side.x > 0 ? how.east : side.y > 0 ? how.south : how.west;
+        const double move = how.inset(side);
         x -= side.x * move;
         y -= side.y * move;
       }
@@ -90,9 +90,10 @@ std::string Region::path(const Outline& how) const {
     }
     for (std::size_t j = 0; j < n; ++j) {
       auto a = corner[(j + n - 1) % n], b = corner[j], c = corner[(j + 1) % n];
-      double length = std::max(1.0, std::hypot(b.x - a.x, b.y - a.y)),
-             after = std::max(1.0, std::hypot(c.x - b.x, c.y - b.y));
-      double ux = (b.x - a.x) / length, uy = (b.y - a.y) / length, q = std::min(how.round, length * 0.45);
+      double length = std::max(1.0, std::hypot(b.x - a.x, b.y - a.y));
+      double after = std::max(1.0, std::hypot(c.x - b.x, c.y - b.y));
+      double ux = (b.x - a.x) / length, uy = (b.y - a.y) / length;
+      double q = std::min(how.round, length * 0.45);  // left free for the corners
       int steps = std::max(2, int((length - 2 * q) / 20 + 1.5));
       for (int t = 0; t < steps; ++t) {
         double off = chance.between(-how.wave, how.wave) * (t > 0 && t < steps - 1 ? 1 : 0.4);

@@ -12,6 +12,10 @@ using Cells = std::set<Cell>;
 // How far a region's sides are moved inward, the radius of its corners, how uneven it is.
 struct Outline {
   double north = 0, east = 0, south = 0, west = 0, round = 16, wave = 2.2;
+  double inset(Cell side) const {
+    if (side.y) return side.y < 0 ? north : south;
+    return side.x > 0 ? east : west;
+  }
 };
 
 class Region {

@@ -6,7 +6,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstring>
-#include <functional>
 #include <mutex>
 #include <thread>
 
@@ -48,15 +47,7 @@ Box common(const Box& a, const Box& b) {
           std::max(0.0, std::min(a.y + a.height, b.y + b.height) - y)};
 }
 
-bool same(const Box& a, const Box& b) { return a.x == b.x && a.y == b.y && a.width == b.width && a.height == b.height; }
-
 }  // namespace
-
-bool Canvas::Step::operator==(const Step& other) const {
-  return image == other.image && place == other.place && kind == other.kind && blend == other.blend &&
-         tint == other.tint && plain == other.plain && round == other.round && same(size, other.size) &&
-         same(clip, other.clip);
-}
 
 void Canvas::push(const Matrix& place, const Tint& tint) {
   State next = state();
@@ -295,8 +286,8 @@ INLINE Pixel mix(Pixel p00, Pixel p10, Pixel p01, Pixel p11, Pixel x, Pixel y) {
 // Samples the image bilinearly into one row of `line`. Narrows [from, to) to the columns that the image covers.
 INLINE void sampleRow(const Job& job, int y, int& from, int& to, Pixel* __restrict line) {
   const Bitmap& image = *job.image;
-  std::int64_t u = job.u + y * job.uy, v = job.v + y * job.vy, right = std::int64_t(image.width) << 16,
-               bottom = std::int64_t(image.height) << 16;
+  std::int64_t u = job.u + y * job.uy, v = job.v + y * job.vy;
+  std::int64_t right = std::int64_t(image.width) << 16, bottom = std::int64_t(image.height) << 16;
   narrow(u, job.ux, -32768, right - 32768, from, to);
   narrow(v, job.vx, -32768, bottom - 32768, from, to);
   if (from < to && !image.ink.empty()) {  // skip columns that are transparent in all image rows sampled here
@@ -445,8 +436,15 @@ const RowDrawer drawnRow = __builtin_cpu_supports("avx2") ? drawRowWide : drawRo
 const RowDrawer drawnRow = drawRowPlain;
 #endif
 
-// Draws one area. `target` is the pixel at the canvas' corner.
-void drawArea(const std::vector<Job>& jobs, const Area& area, Pixel* target, int stride) {
+// Pixels to draw on, found by their place on the canvas. `corner` is where the canvas' own (0, 0) would lie.
+struct Surface {
+  Pixel* corner;
+  int stride;
+  Pixel* row(int y) const { return corner + std::ptrdiff_t(y) * stride; }
+};
+
+// Draws one area.
+void drawArea(const std::vector<Job>& jobs, const Area& area, const Surface& target) {
   int width = area.right - area.left, height = area.bottom - area.top;
   thread_local std::vector<Pixel> line;
   if (int(line.size()) < area.right + 8) line.resize(size_t(area.right) + 8);
@@ -459,12 +457,22 @@ void drawArea(const std::vector<Job>& jobs, const Area& area, Pixel* target, int
     if (!depth && jobs[i].hides.holds(area)) first = i;
   }
   struct Layer {
-    std::vector<Pixel> pixels;
+    std::vector<Pixel> pixels;  // of the area
     const Job* job;
-    bool used;
+    bool used;  // something was drawn into it
   };
   thread_local std::vector<Layer> layers;
   size_t open = 0;
+  // The innermost open layer, or the target.
+  auto present = [&]() -> Surface {
+    if (!open) return target;
+    Layer& layer = layers[open - 1];
+    if (!layer.used) {
+      layer.pixels.assign(size_t(width) * height, 0);
+      layer.used = true;
+    }
+    return {layer.pixels.data() - std::ptrdiff_t(area.top) * width - area.left, width};
+  };
   for (size_t i = first; i < jobs.size(); ++i) {
     const Job& job = jobs[i];
     if (job.kind == Job::layer) {
@@ -476,32 +484,15 @@ void drawArea(const std::vector<Job>& jobs, const Area& area, Pixel* target, int
       if (!open) continue;
       Layer& done = layers[--open];
       if (!done.used) continue;
-      bool inner = open > 0;
-      if (inner && !layers[open - 1].used) {
-        layers[open - 1].pixels.assign(size_t(width) * height, 0);
-        layers[open - 1].used = true;
-      }
+      const Surface below = present();
       for (int y = 0; y < height; ++y) {
-        Pixel* from = &done.pixels[size_t(y) * width];
-        Pixel* to = inner ? &layers[open - 1].pixels[size_t(y) * width]
-                          : target + std::ptrdiff_t(y + area.top) * stride + area.left;
-        tintRow(*done.job, from, line.data(), width);
-        blendRow(Blend::normal, line.data(), to, width);
+        tintRow(*done.job, &done.pixels[size_t(y) * width], line.data(), width);
+        blendRow(Blend::normal, line.data(), below.row(area.top + y) + area.left, width);
       }
     } else if (job.area.meets(area)) {
-      Pixel* corner = target;
-      int across = stride;
-      if (open) {
-        Layer& layer = layers[open - 1];
-        if (!layer.used) {
-          layer.pixels.assign(size_t(width) * height, 0);
-          layer.used = true;
-        }
-        corner = layer.pixels.data() - std::ptrdiff_t(area.top) * width - area.left;
-        across = width;
-      }
+      const Surface surface = present();
       for (int y = std::max(area.top, job.area.top); y < std::min(area.bottom, job.area.bottom); ++y)
-        drawnRow(job, y, area.left, area.right, corner + std::ptrdiff_t(y) * across, line.data());
+        drawnRow(job, y, area.left, area.right, surface.row(y), line.data());
     }
   }
 }
@@ -534,12 +525,15 @@ class Hands {
       ++round;
     }
     begin.notify_all();
-    for (int i; (i = next++) < count;) work(i);
+    takePart(count, work);
     std::unique_lock guard(lock);
     end.wait(guard, [this] { return busy == 0; });
   }
 
  private:
+  void takePart(int count, const std::function<void(int)>& work) {
+    for (int i = next++; i < count; i = next++) work(i);
+  }
   void help() {
     int seen = 0;
     std::unique_lock guard(lock);
@@ -550,11 +544,13 @@ class Hands {
       const auto* work = job;
       int count = all;
       guard.unlock();
-      for (int i; (i = next++) < count;) (*work)(i);
+      takePart(count, *work);
       guard.lock();
-      if (!--busy) end.notify_all();
+      --busy;
+      if (busy == 0) end.notify_all();
     }
   }
+
   std::vector<std::thread> threads;
   std::mutex lock;
   std::condition_variable begin, end;
@@ -615,7 +611,9 @@ void compare(const std::vector<Canvas::Step>& before, const std::vector<Canvas::
     return inside;
   };
   auto layersBefore = layersOf(before), layersNow = layersOf(now);
-  auto equal = [&](size_t i, size_t k) { return before[i] == now[k] && layersBefore[i] == layersNow[k]; };
+  auto equal = [&](size_t i, size_t k) {
+    return i < before.size() && k < now.size() && before[i] == now[k] && layersBefore[i] == layersNow[k];
+  };
   auto mark = [&](const Canvas::Step& step) {
     if (step.kind < Canvas::Step::layer) fields.mark(areaOf(step));
   };
@@ -626,21 +624,22 @@ void compare(const std::vector<Canvas::Step>& before, const std::vector<Canvas::
       ++k;
       continue;
     }
-    size_t skip = 1, most = 32;
-    for (; skip < most; ++skip) {
-      if (k + skip < now.size() && equal(i, k + skip)) {
-        while (skip--) mark(now[k++]);
+    // Either frame may have some steps more than the other. If that doesn't explain it, this step was replaced.
+    size_t endBefore = i + 1, endNow = k + 1;
+    for (size_t more = 1; more < 32; ++more) {
+      if (equal(i, k + more)) {
+        endBefore = i;
+        endNow = k + more;
         break;
       }
-      if (i + skip < before.size() && equal(i + skip, k)) {
-        while (skip--) mark(before[i++]);
+      if (equal(i + more, k)) {
+        endBefore = i + more;
+        endNow = k;
         break;
       }
     }
-    if (skip == most) {
-      mark(before[i++]);
-      mark(now[k++]);
-    }
+    while (i < endBefore) mark(before[i++]);
+    while (k < endNow) mark(now[k++]);
   }
   while (i < before.size()) mark(before[i++]);
   while (k < now.size()) mark(now[k++]);
@@ -652,8 +651,8 @@ void drawingThreads(int count) { hands() = std::make_unique<Hands>(count); }
 
 std::shared_ptr<const Bitmap> compose(const Canvas& canvas, const Box& where) {
   auto map = std::make_shared<Bitmap>();
-  double scale = canvas.pixelsPerUnit(), left = std::floor(where.x * scale + 1e-6),
-         top = std::floor(where.y * scale + 1e-6);
+  double scale = canvas.pixelsPerUnit();
+  double left = std::floor(where.x * scale + 1e-6), top = std::floor(where.y * scale + 1e-6);
   map->scale = scale;
   map->left = left / scale;
   map->top = top / scale;
@@ -662,7 +661,7 @@ std::shared_ptr<const Bitmap> compose(const Canvas& canvas, const Box& where) {
   map->pixels.resize(size_t(map->width) * map->height);
   auto jobs = jobsOf(canvas.steps(), left, top);
   for (int y = 0; y < map->height; y += 64)
-    drawArea(jobs, {0, y, map->width, std::min(y + 64, map->height)}, map->pixels.data(), map->width);
+    drawArea(jobs, {0, y, map->width, std::min(y + 64, map->height)}, {map->pixels.data(), map->width});
   map->opaque = std::all_of(map->pixels.begin(), map->pixels.end(), [](Pixel p) { return p >> 24 == 255; });
   return countMemory(map);
 }
@@ -693,7 +692,7 @@ std::vector<Box> Screen::render(const Canvas& canvas) {
       const Area& area = areas[size_t(i)];
       for (int y = area.top; y < area.bottom; ++y)
         std::fill_n(&image[size_t(y) * wide + area.left], area.right - area.left, 0xff000000);
-      drawArea(jobs, area, image.data(), wide);
+      drawArea(jobs, area, {image.data(), wide});
     });
     for (const Area& area : areas) {
       Box box{double(area.left), double(area.top), double(area.right - area.left), double(area.bottom - area.top)};

@@ -56,7 +56,7 @@ class Canvas {
     Colour plain;
     double round = 0;
     Box size, clip;  // size: of a fill, in its units; clip: in window pixels
-    bool operator==(const Step&) const;
+    bool operator==(const Step&) const = default;
   };
   const std::vector<Step>& steps() const { return list; }
 

@@ -110,12 +110,12 @@ void sendAll() {
 void sendMessage(const std::string& channel, const std::string& name, const Json& arguments,
                  std::function<void(bool)> status) {
   const std::string path = pathOf(channel);
-  if (path.empty() || !g_file_test(path.c_str(), G_FILE_TEST_EXISTS)) {  // nobody there: told in the very next tick
+  if (path.empty() || !g_file_test(path.c_str(), G_FILE_TEST_EXISTS)) {  // no program listens
     if (status) post([status = std::move(status)] { status(false); });
     return;
   }
-  static const bool started = (std::thread(sendAll).detach(), true);
-  (void)started;
+  static std::once_flag started;
+  std::call_once(started, [] { std::thread(sendAll).detach(); });
   Outgoing message{path, Json::array({name, arguments}).write(), std::move(status), expect()};
   std::lock_guard guard(office().lock);
   office().messages.push_back(std::move(message));
@@ -156,9 +156,9 @@ bool Channel::Line::start() {
 }
 
 std::optional<Json> Channel::Line::receive(GSocket* from) {
-  GCredentials* who = g_socket_get_credentials(from, nullptr);
-  const bool own = who && g_credentials_get_unix_user(who, nullptr) == getuid();
-  g_clear_object(&who);
+  GCredentials* sender = g_socket_get_credentials(from, nullptr);
+  const bool own = sender && g_credentials_get_unix_user(sender, nullptr) == getuid();
+  g_clear_object(&sender);
   if (!own) return {};
   g_socket_set_timeout(from, patience);
   std::string text;
@@ -201,7 +201,10 @@ void Channel::close() {
     g_unlink(line->path.c_str());
     line->socket.reset();
   }
-  if (line->claim >= 0) ::close(std::exchange(line->claim, -1));
+  if (line->claim >= 0) {
+    ::close(line->claim);
+    line->claim = -1;
+  }
 }
 
 }  // namespace stage

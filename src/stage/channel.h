@@ -10,7 +10,7 @@
 namespace stage {
 
 // Sends to the program that listens on the channel, in order. `status` is called at the start of a later tick; if
-// nobody listens, in the very next one.
+// no program listens, in the very next one.
 void sendMessage(const std::string& channel, const std::string& name, const Json& arguments = Json::array(),
                  std::function<void(bool delivered)> status = {});
 

@@ -18,7 +18,8 @@ Clip& Clip::add(std::unique_ptr<Clip> child, int depth) {
 // Empties all Links to a clip that leaves the tree, and to its children. They stay alive until the tick ends.
 void Clip::bury() {
   *life = nullptr;
-  due = playing = false;
+  due = false;
+  playing = false;
   for (auto& child : inside) child->bury();
 }
 
@@ -26,10 +27,9 @@ void Clip::remove() {
   if (!above) return;
   Ticker::callOnLeave(*this);  // calls onLeave if the pointer is on it, so that what onEnter opened is closed
   if (!above) return;
-  auto& others = above->inside;
-  auto me = std::find_if(others.begin(), others.end(), [&](auto& other) { return other.get() == this; });
-  std::unique_ptr<Clip> body = std::move(*me);
-  others.erase(me);
+  const auto place = above->inside.begin() + depth();
+  std::unique_ptr<Clip> body = std::move(*place);
+  above->inside.erase(place);
   above = nullptr;
   bury();
   Ticker::keepUntilTickEnds(std::move(body));
@@ -42,8 +42,8 @@ void Clip::removeChildren() {
 int Clip::depth() const {
   if (!above) return 0;
   auto& others = above->inside;
-  return int(std::find_if(others.begin(), others.end(), [&](auto& other) { return other.get() == this; }) -
-             others.begin());
+  const auto me = std::find_if(others.begin(), others.end(), [&](auto& other) { return other.get() == this; });
+  return int(me - others.begin());
 }
 
 void Clip::setDepth(int place) {
@@ -58,7 +58,8 @@ Clip* Clip::find(std::string_view path) const {
   auto dot = path.find('.');
   std::string_view first = path.substr(0, dot);
   // Nearest first: one level after the other.
-  for (std::vector<const Clip*> level{this}; !level.empty();) {
+  std::vector<const Clip*> level{this};
+  while (!level.empty()) {
     std::vector<const Clip*> next;
     for (const Clip* clip : level)
       for (auto& child : clip->inside) {
@@ -97,10 +98,10 @@ int Clip::frameOf(std::string_view label) const {
 }
 
 void Clip::script() {
-  if (auto found = scripts.find(head); found != scripts.end()) {
-    auto run = found->second;  // a copy: the script may set another in its place
-    run();
-  }
+  const auto found = scripts.find(head);
+  if (found == scripts.end()) return;
+  const auto run = found->second;  // a copy: the script may set another in its place
+  run();
 }
 
 Matrix Clip::placeOnCanvas() const {

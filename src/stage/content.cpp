@@ -16,14 +16,13 @@ namespace stage {
 namespace {
 
 void registerPack() {
-  static const bool done = [] {
+  static std::once_flag registered;
+  std::call_once(registered, [] {
     GBytes* bytes = g_bytes_new_static(contentBegin, size_t(contentEnd - contentBegin));
     GError* error = nullptr;
     if (GResource* pack = g_resource_new_from_data(bytes, &error)) g_resources_register(pack);
     else log("content: ", error->message);
-    return true;
-  }();
-  (void)done;
+  });
 }
 
 const std::string root = "/valdrune4/";
@@ -43,7 +42,7 @@ std::string_view content(const std::string& path) {
   }
   gsize size = 0;
   auto* data = static_cast<const char*>(g_bytes_get_data(bytes, &size));  // kept until the program ends
-  return read[path] = {data, size};
+  return read.emplace(path, std::string_view(data, size)).first->second;
 }
 
 bool hasContent(const std::string& path) {

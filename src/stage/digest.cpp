@@ -7,7 +7,7 @@
 namespace stage {
 namespace {
 
-std::string taken(char* text) {
+std::string takeText(char* text) {
   const std::unique_ptr<char, decltype(&g_free)> owner(text, g_free);
   return text;
 }
@@ -16,7 +16,7 @@ const guchar* raw(std::string_view bytes) { return reinterpret_cast<const guchar
 
 }  // namespace
 
-std::string toBase64(std::string_view bytes) { return taken(g_base64_encode(raw(bytes), bytes.size())); }
+std::string toBase64(std::string_view bytes) { return takeText(g_base64_encode(raw(bytes), bytes.size())); }
 
 std::optional<std::string> fromBase64(std::string_view text) {
   std::string letters;
@@ -34,7 +34,7 @@ std::optional<std::string> fromBase64(std::string_view text) {
 }
 
 std::string md5(std::string_view bytes) {
-  return taken(g_compute_checksum_for_data(G_CHECKSUM_MD5, raw(bytes), bytes.size()));
+  return takeText(g_compute_checksum_for_data(G_CHECKSUM_MD5, raw(bytes), bytes.size()));
 }
 
 std::string hmacSha1(std::string_view key, std::string_view bytes) {

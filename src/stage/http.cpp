@@ -115,7 +115,8 @@ void finish(Call* call, std::string error = {}) {
   delete call;
 }
 
-std::string taken(GError* error) {
+// The error's text; frees the error.
+std::string takeMessage(GError* error) {
   std::string text = error ? error->message : "no reply";
   g_clear_error(&error);
   return text;
@@ -134,7 +135,9 @@ void readOn(Call* call, GInputStream* stream) {
           return readOn(call, stream);
         }
         g_object_unref(stream);
-        finish(call, size < 0 ? taken(error) : size > 0 ? "the reply is too large" : "");
+        if (size < 0) finish(call, takeMessage(error));
+        else if (size > 0) finish(call, "the reply is too large");
+        else finish(call);
       },
       call);
 }
@@ -177,7 +180,7 @@ void send(Call* call, const HttpRequest& request) {
         auto* call = static_cast<Call*>(data);
         GError* error = nullptr;
         GInputStream* stream = soup_session_send_finish(SOUP_SESSION(session), result, &error);
-        if (!stream) return finish(call, taken(error));
+        if (!stream) return finish(call, takeMessage(error));
         call->reply.status = int(soup_message_get_status(call->message));
         readOn(call, stream);
       },
@@ -232,7 +235,8 @@ void answerHere(const std::string& address, Answerer answer) {
 }
 
 HttpCall askHttp(const HttpRequest& request, std::function<void(const HttpReply&)> replied) {
-  waiting.insert(++lastCall);
+  ++lastCall;
+  waiting.insert(lastCall);
   if (const Answerer* answer = answererOf(request.url)) {
     answerLater(lastCall, request, (*answer)(askedBy(request)), std::move(replied));
     return lastCall;
@@ -325,7 +329,7 @@ bool openLink(const std::string& url) {
   network().run([url] {
     GError* error = nullptr;
     if (!g_app_info_launch_default_for_uri(url.c_str(), nullptr, &error))
-      post([reason = taken(error)] { log("no browser: ", reason); });
+      post([reason = takeMessage(error)] { log("no browser: ", reason); });
   });
   return true;
 }
@@ -366,7 +370,7 @@ HttpServer::HttpServer(std::function<HttpAnswer(const HttpAsked&)> answer, int p
     soup_server_add_handler(service->server, nullptr, Service::handle, service.get(), nullptr);
     GError* error = nullptr;
     if (!soup_server_listen_local(service->server, guint(port), SOUP_SERVER_LISTEN_IPV4_ONLY, &error))
-      return log("can't serve on port ", port, ": ", taken(error));
+      return log("can't serve on port ", port, ": ", takeMessage(error));
     GSList* uris = soup_server_get_uris(service->server);
     place = "http://127.0.0.1:" + std::to_string(g_uri_get_port(static_cast<GUri*>(uris->data)));
     g_slist_free_full(uris, GDestroyNotify(g_uri_unref));

@@ -132,15 +132,19 @@ bool Json::has(std::string_view key) const { return std::find(keys.begin(), keys
 Json& Json::set(std::string_view key, Json value) {
   if (!isObject()) *this = object();
   const auto place = std::size_t(std::find(keys.begin(), keys.end(), key) - keys.begin());
-  if (place < keys.size()) return items[place] = std::move(value);
-  keys.emplace_back(key);
-  return items.emplace_back(std::move(value));
+  if (place == keys.size()) {
+    keys.emplace_back(key);
+    items.emplace_back();
+  }
+  items[place] = std::move(value);
+  return items[place];
 }
 
 Json& Json::set(std::size_t i, Json value) {
   if (!isArray()) *this = array();
   if (i >= items.size()) items.resize(i + 1);
-  return items[i] = std::move(value);
+  items[i] = std::move(value);
+  return items[i];
 }
 
 Json& Json::add(Json value) {

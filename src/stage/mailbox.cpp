@@ -40,7 +40,8 @@ void deliver() {
   std::vector<Letter> due;
   {
     std::lock_guard guard(box().lock);
-    const auto end = box().letters.lower_bound({++box().tick + 1, 0});
+    ++box().tick;
+    const auto end = box().letters.lower_bound({box().tick + 1, 0});
     for (auto letter = box().letters.begin(); letter != end; letter = box().letters.erase(letter))
       due.push_back(std::move(letter->second));
   }
@@ -60,8 +61,9 @@ std::int64_t ticksBegun() {
 
 Ticket expect() {
   std::lock_guard guard(box().lock);
-  box().expected.insert(box().next);
-  return box().next++;
+  const Ticket ticket = box().next++;
+  box().expected.insert(ticket);
+  return ticket;
 }
 
 void answer(Ticket ticket, Letter letter) {

@@ -29,14 +29,16 @@ std::atomic<std::size_t> memoryUsed{0}, memoryMost{std::size_t(50) << 20}, memor
 // Memory for cached bitmaps, besides those of countMemory(): at least half of the limit, or they would be dropped and
 // drawn again and again.
 std::size_t room() { return memoryMost - std::min<std::size_t>(memoryElsewhere, memoryMost / 2); }
+
 // One heap for all threads: otherwise each keeps the memory that it has freed.
 const int heaps = mallopt(M_ARENA_MAX, 1);
-std::atomic<std::uint64_t> uses{0};
+
+std::atomic<std::uint64_t> uses{0};  // counts up with each use of a bitmap, to tell which were used lately
 
 std::size_t bytes(const Bitmap& map) { return map.pixels.size() * 4; }
 
 void takeOut(std::string& text, std::string_view what) {
-  for (size_t at = 0; (at = text.find(what, at)) != text.npos;) text.erase(at, what.size());
+  for (size_t at = text.find(what); at != text.npos; at = text.find(what, at)) text.erase(at, what.size());
 }
 
 void eraseAttribute(std::string& tag, const std::string& name) {
@@ -196,7 +198,8 @@ void keepSeen(const Sheet& sheet, Bitmap& map) {
     std::uint32_t* row = &kept[size_t(y - top + 1) * width];
     std::copy_n(sheet.pixels + size_t(y) * map.width + left, right - left + 1, row + 1);
     auto& [first, end] = map.ink[size_t(y - top + 1)];
-    for (end = width; end > 0 && !row[end - 1];) --end;
+    end = width;
+    while (end > 0 && !row[end - 1]) --end;
     while (first < end && !row[first]) ++first;
   }
   map.pixels = std::move(kept);
@@ -225,9 +228,12 @@ struct Picture::Source {
   static std::shared_ptr<Source> find(const std::string& name, const std::function<void(Source&)>& fill);
   static void makeRoom();
   void measure();
+  // The bitmap of this scale if it is in the cache, else null.
+  std::shared_ptr<const Bitmap> cached(double scale);
   std::shared_ptr<const Bitmap> draw(double scale);
 
  private:
+  void findBox();
   std::string text() const { return file.empty() ? svg : std::string(content(file)); }
   const char* layer() const { return id.empty() ? nullptr : id.c_str(); }
   RsvgHandle* handle() {
@@ -262,20 +268,32 @@ std::shared_ptr<Picture::Source> Picture::Source::find(const std::string& name,
 
 void Picture::Source::measure() {
   if (measured) return;
-  struct Done {
-    std::atomic<bool>& flag;
-    ~Done() { flag = true; }
-  } done{measured};
+  findBox();
+  measured = true;  // last, since Picture::box() reads the box without the lock from here on
+}
+
+void Picture::Source::findBox() {
   std::string whole = text();
-  size_t root = whole.find("<svg"), end = whole.find('>', root), view = whole.find("viewBox=", root);
+  constexpr std::string_view attribute = "viewBox=";
+  size_t root = whole.find("<svg"), end = whole.find('>', root), view = whole.find(attribute, root);
   if (id.empty() && view < end) {
     wholeFile = true;
     std::replace(whole.begin() + long(view), whole.begin() + long(end), ',', ' ');
-    std::sscanf(whole.c_str() + view + 9, "%lf %lf %lf %lf", &box.x, &box.y, &box.width, &box.height);
+    const char* numbers = whole.c_str() + view + attribute.size() + 1;  // behind the quotation mark
+    std::sscanf(numbers, "%lf %lf %lf %lf", &box.x, &box.y, &box.width, &box.height);
     return;
   }
   frame = frameOf(file.empty() ? name : file, whole);
   if (RsvgHandle* svg = handle()) box = inkOf(svg, layer(), frame, name);
+}
+
+std::shared_ptr<const Bitmap> Picture::Source::cached(double scale) {
+  for (auto& known : drawn)
+    if (known.scale == scale) {
+      known.used = ++uses;
+      return known.bitmap;
+    }
+  return nullptr;
 }
 
 std::shared_ptr<const Bitmap> Picture::Source::draw(double scale) {
@@ -369,30 +387,20 @@ std::shared_ptr<const Bitmap> Picture::at(double scale) const {
   std::shared_ptr<const Bitmap> bitmap;
   {
     std::lock_guard guard(source->lock);
-    std::uint64_t now = ++uses;
-    for (auto& drawn : source->drawn)
-      if (drawn.scale == scale) {
-        drawn.used = now;
-        return drawn.bitmap;
-      }
+    if (auto known = source->cached(scale)) return known;
     source->measure();
     bitmap = source->draw(scale);
-    source->drawn.push_back({scale, bitmap, now});
+    source->drawn.push_back({scale, bitmap, ++uses});
   }
-  if ((memoryUsed += bytes(*bitmap)) > room()) Source::makeRoom();
+  memoryUsed += bytes(*bitmap);
+  if (memoryUsed > room()) Source::makeRoom();
   return bitmap;
 }
 
 std::shared_ptr<const Bitmap> Picture::ready(double scale) const {
   if (!source || scale <= 0) return at(scale);
   std::unique_lock guard(source->lock, std::try_to_lock);  // held while it is drawn
-  if (!guard) return nullptr;
-  for (auto& drawn : source->drawn)
-    if (drawn.scale == scale) {
-      drawn.used = ++uses;
-      return drawn.bitmap;
-    }
-  return nullptr;
+  return guard ? source->cached(scale) : nullptr;
 }
 
 std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, double scale) {
@@ -492,6 +500,7 @@ class Studio {
       if (done(kind)) idle.notify_all();
     }
   }
+
   std::mutex lock;
   std::condition_variable more, idle;
   std::deque<Work> waiting[2];

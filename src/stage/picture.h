@@ -55,7 +55,7 @@ std::shared_ptr<const Bitmap> drawSvg(const std::string& svg, const Box& box, do
 
 // Limits the memory of cached bitmaps, in bytes. The least recently used are dropped first.
 void pictureMemory(std::size_t most);
-// Counts a bitmap that is kept outside the cache towards that limit, as long as somebody holds it.
+// Counts a bitmap that is kept outside the cache towards that limit, as long as it is in use.
 std::shared_ptr<const Bitmap> countMemory(std::shared_ptr<Bitmap> kept);
 // Draws on a worker thread what will be needed soon. Does nothing until the first frame is drawn.
 void drawAhead(std::function<void()> work);

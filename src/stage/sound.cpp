@@ -64,8 +64,8 @@ void Mixer::mix(float* out, int frames) {
   std::fill_n(out, samples, 0.f);
   buffer.assign(samples, 0);
   if (track && !midi.empty()) track->render(buffer.data(), frames);
-  const float musicStep = (musicVolume - musicNow) / float(frames),
-              soundStep = (soundVolume - soundNow) / float(frames);
+  const float musicStep = (musicVolume - musicNow) / float(frames);
+  const float soundStep = (soundVolume - soundNow) / float(frames);
   for (Voice& voice : voices) {
     const std::size_t count = std::min(std::size_t(frames), voice.sound->size() - voice.at);
     for (std::size_t i = 0; i < count; i++) out[2 * i] += (*voice.sound)[voice.at + i] / 32767.f;
@@ -206,7 +206,8 @@ int tunesPlayed = 0;
 
 void openSound() {
   static bool opened = false;
-  if (std::exchange(opened, true)) return;
+  if (opened) return;
+  opened = true;
   mixer().sounds.resize(effects().size());
   std::thread(keepSounding).detach();
 }
@@ -216,9 +217,9 @@ void playSound(const std::string& name) {
   const std::int64_t now = ticksBegun();
   if (const auto last = lastTick.find(name); last != lastTick.end() && last->second == now) return;
   lastTick[name] = now;
-  const std::string chosen = name == "11"   ? std::to_string(13 + looks.below(10))
-                             : name == "12" ? std::to_string(13 + looks.below(3))
-                                            : name;
+  std::string chosen = name;
+  if (name == "11") chosen = std::to_string(13 + looks.below(10));
+  else if (name == "12") chosen = std::to_string(13 + looks.below(3));
   const auto effect = known.find(chosen);
   if (effect == known.end()) return logMissing("sound " + name);
   played.push_back(chosen);
@@ -284,7 +285,7 @@ double musicLength(const std::string& name) {
   if (!hasContent(path)) return 0;
   Track silent("");
   silent.play(content(path), 0, false);
-  return lengths[name] = silent.seconds();
+  return lengths.emplace(name, silent.seconds()).first->second;
 }
 
 }  // namespace stage

@@ -243,13 +243,7 @@ const std::map<std::string_view, Change> changes = {
         l.gap = n[1];
         l.step = n[2];
       }}},
-    {"scatter",
-     {3,
-      [](Layer& l, auto n) {
-        l.times = int(n[0]);
-        l.gap = n[1];
-        l.scatter = n[2];
-      }}},
+    {"scatter", {3, [](Layer& l, auto n) { l = scatter(int(n[0]), n[1], n[2], l); }}},
     {"rough",
      {2,
       [](Layer& l, auto n) {
@@ -286,10 +280,11 @@ class Reader {
 
  private:
   std::vector<NamedEffect> found;
-  std::size_t layer = 0;  // index of the next layer in the last effect
-  std::vector<std::string_view> words;
-  std::size_t at = 0;
+  std::size_t layer = 0;                // index of the next layer in the last effect
+  std::vector<std::string_view> words;  // of the current line
+  std::size_t at = 0;                   // the next one to read
 
+  // readLine(), readName() and readLayer() return what is wrong, or nothing.
   std::string readLine(std::string_view line) {
     const bool isLayer = line.starts_with(' ');
     std::string name;
@@ -298,7 +293,9 @@ class Reader {
       line.remove_prefix(colon + 1);
     }
     split(line);
-    return !name.empty() ? readName(name) : words.empty() ? "" : isLayer ? readLayer() : "a name ends in a colon";
+    if (!name.empty()) return readName(name);
+    if (words.empty()) return {};
+    return isLayer ? readLayer() : "a name ends in a colon";
   }
 
   void split(std::string_view line) {
@@ -322,7 +319,8 @@ class Reader {
       const std::string_view word = words[at++];
       const auto value = numbers(1);
       if (!value || (word != "room" && word != "loud")) return "room or loud and a number, not " + std::string(word);
-      (word == "room" ? effect.room : effect.loud) = value->front();
+      if (word == "room") effect.room = value->front();
+      else effect.loud = value->front();
     }
     return {};
   }
@@ -336,7 +334,9 @@ class Reader {
     at++;
     const auto values = numbers(family->second.count);
     if (!values) return std::string(family->first) + " takes " + std::to_string(family->second.count) + " numbers";
-    Layer& made = effect.layers[layer++] = family->second.make(values->data());
+    Layer& made = effect.layers[layer];
+    made = family->second.make(values->data());
+    layer++;
     while (at < words.size()) {
       const auto change = changes.find(words[at]);
       if (change == changes.end()) return "what is " + std::string(words[at]) + "?";

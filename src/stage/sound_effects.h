@@ -1,4 +1,5 @@
-// The list of sound effects, read from content/sounds.txt, where they are told in families: a squeak, a knock on wood.
+// The list of sound effects, read from content/sounds.txt, where they are described in families: a squeak, a knock on
+// wood.
 #pragma once
 #include <string>
 #include <vector>

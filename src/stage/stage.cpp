@@ -38,12 +38,12 @@ struct State {
   std::deque<Input> inputs;
   Point pointer{-1000, -1000};
   bool down = false;
-  Link<Clip> under, pressed, pressedRight;  // below the pointer; where the button went down
-  int longPress = 0;                        // the timer for onLongPress
-  std::vector<KeyHolder> keyHolders;        // the last one has the keys
+  Link<Clip> under, pressed;  // below the pointer; where the button went down
+  int longPress = 0;          // the timer for onLongPress
   bool pressedLong = false;
   long settled = -100;  // tick and place of the last ignoreDoubleClick()
   Point settledAt;
+  std::vector<KeyHolder> keyHolders;  // the last one has the keys
   // Declared last, so destroyed first: clips still remove their listeners and timers when they are freed.
   std::vector<std::unique_ptr<Clip>> leftTheTree;
   std::unique_ptr<Clip> root;
@@ -66,8 +66,8 @@ const KeyHolder* keyHolder() {
   return all.empty() ? nullptr : &all.back();
 }
 
-// Logs an exception in a handler or script, so that the game goes on.
-void guarded(const char* what, const std::function<void()>& run) {
+// Runs a copy, since a handler may replace itself. An exception is logged, so that the game goes on.
+void guarded(const char* what, std::function<void()> run) {
   try {
     run();
   } catch (const std::exception& error) {
@@ -83,9 +83,7 @@ Clip* listening(Clip* clip, std::function<void()> Clip::*event) {
 
 void call(Clip* clip, std::function<void()> Clip::*event) {
   clip = listening(clip, event);
-  if (!clip) return;
-  auto run = clip->*event;  // a copy: the handler may replace itself
-  guarded(clip->name.c_str(), run);
+  if (clip) guarded(clip->name.c_str(), clip->*event);
 }
 
 bool isInside(const Clip* clip, const Clip* above) {
@@ -93,10 +91,14 @@ bool isInside(const Clip* clip, const Clip* above) {
   return clip != nullptr;
 }
 
-void hold(Clip* clip) {
+void stopLongPress() {
+  stopTimer(state().longPress);
+  state().longPress = 0;
+}
+
+void awaitLongPress(Clip* clip) {
   auto& s = state();
-  stopTimer(s.longPress);
-  s.longPress = 0;
+  stopLongPress();
   s.pressedLong = false;
   Link<Clip> held = listening(clip, &Clip::onLongPress);
   if (!held) return;
@@ -120,22 +122,55 @@ void hover() {
   for (Clip* clip = now; clip; clip = clip->parent())
     if (!isInside(before, clip)) entered.push_back(clip);
   for (auto& clip : left)
-    if (clip && clip->onLeave) {
-      auto run = clip->onLeave;
-      guarded("onLeave", run);
-    }
+    if (clip && clip->onLeave) guarded("onLeave", clip->onLeave);
   for (auto& clip : entered)
-    if (clip && clip->onEnter) {
-      auto run = clip->onEnter;
-      guarded("onEnter", run);
-    }
-  if (s.longPress && !isInside(now, s.pressed.get())) {
-    stopTimer(s.longPress);
-    s.longPress = 0;
-  }
+    if (clip && clip->onEnter) guarded("onEnter", clip->onEnter);
+  if (s.longPress && !isInside(now, s.pressed.get())) stopLongPress();
 }
 
-void hear(const Input& what) {
+void press(const Input& what) {
+  auto& s = state();
+  const double moved = std::abs(what.at.x - s.settledAt.x) + std::abs(what.at.y - s.settledAt.y);
+  if (what.again && s.ticks - s.settled <= 12 && moved < 8) return;  // see ignoreDoubleClick()
+  s.down = true;
+  s.pressed = s.under;
+  awaitLongPress(s.under.get());
+  call(s.under.get(), &Clip::onPress);
+}
+
+void release() {
+  auto& s = state();
+  s.down = false;
+  stopLongPress();
+  const Link<Clip> pressed = s.pressed;
+  s.pressed = nullptr;
+  // A click begins and ends on the same thing. Chosen before onRelease, which may move or remove what is there.
+  Clip* there = listening(s.under.get(), &Clip::onClick);
+  const bool sameThing = there && pressed && isInside(pressed.get(), there);
+  const Link<Clip> clicked = sameThing && !s.pressedLong ? there : nullptr;
+  call(s.under.get(), &Clip::onRelease);
+  if (clicked) call(clicked.get(), &Clip::onClick);
+}
+
+// Hands an input to the holder of the keys, or to the listeners of its kind.
+void tellListeners(const Input& what) {
+  auto& s = state();
+  // keyDown goes only to the holder, but keyUp to all: listeners that saw the key go down must see it come up.
+  const KeyHolder* holder = keyHolder();
+  if (holder && (what.kind == Input::rightPress || what.kind == Input::drop)) return;
+  if (holder && (what.kind == Input::keyDown || what.kind == Input::letters))
+    return guarded("keys", [run = holder->run, &what] { run(what); });
+  if (what.kind == Input::keyDown && what.again) return;
+  // Numbers are copied first, since a handler may register or stop others.
+  std::vector<int> numbers;
+  for (auto& [number, listener] : s.listeners)
+    if (listener.kind == what.kind) numbers.push_back(number);
+  for (int number : numbers)
+    if (auto found = s.listeners.find(number); found != s.listeners.end())
+      guarded("input", [run = found->second.run, &what] { run(what); });
+}
+
+void handle(const Input& what) {
   auto& s = state();
   switch (what.kind) {
     case Input::move:
@@ -153,44 +188,10 @@ void hear(const Input& what) {
     default:
       break;
   }
-  const bool late = what.again && s.ticks - s.settled <= 12 &&
-                    std::abs(what.at.x - s.settledAt.x) + std::abs(what.at.y - s.settledAt.y) < 8;
-  if (what.kind == Input::press && !late) {
-    s.down = true;
-    s.pressed = s.under;
-    hold(s.under.get());
-    call(s.under.get(), &Clip::onPress);
-  } else if (what.kind == Input::release) {
-    s.down = false;
-    stopTimer(s.longPress);
-    s.longPress = 0;
-    Link<Clip> pressed = s.pressed;
-    s.pressed = nullptr;
-    Clip* clicked = listening(s.under.get(), &Clip::onClick);
-    bool sameThing = clicked && pressed && isInside(pressed.get(), clicked) && !s.pressedLong;
-    Link<Clip> target = sameThing ? clicked : nullptr;
-    call(s.under.get(), &Clip::onRelease);
-    if (target) call(target.get(), &Clip::onClick);
-  } else if (what.kind == Input::rightPress) {
-    call(s.under.get(), &Clip::onRightPress);
-  }
-  // keyDown goes only to the holder, but keyUp to all: listeners that saw the key go down must see it come up.
-  const KeyHolder* holder = keyHolder();
-  if (holder && (what.kind == Input::rightPress || what.kind == Input::drop)) return;
-  if (holder && (what.kind == Input::keyDown || what.kind == Input::letters)) {
-    auto run = holder->run;
-    return guarded("keys", [&] { run(what); });
-  }
-  if (what.kind == Input::keyDown && what.again) return;
-  // Numbers are copied first, since a handler may register or stop others.
-  std::vector<int> numbers;
-  for (auto& [number, listener] : s.listeners)
-    if (listener.kind == what.kind) numbers.push_back(number);
-  for (int number : numbers)
-    if (auto found = s.listeners.find(number); found != s.listeners.end()) {
-      auto run = found->second.run;
-      guarded("input", [&] { run(what); });
-    }
+  if (what.kind == Input::press) press(what);
+  else if (what.kind == Input::release) release();
+  else if (what.kind == Input::rightPress) call(s.under.get(), &Clip::onRightPress);
+  tellListeners(what);
 }
 
 void runTimers() {
@@ -202,7 +203,7 @@ void runTimers() {
   for (auto& [when, number] : due) {
     auto found = s.timers.find(number);
     if (found == s.timers.end()) continue;
-    auto run = found->second.run;
+    const auto run = found->second.run;
     if (found->second.period) found->second.due += found->second.period;
     else s.timers.erase(found);
     guarded("timer", run);
@@ -212,7 +213,8 @@ void runTimers() {
 int startTimer(int milliseconds, bool again, std::function<void()> run) {
   auto& s = state();
   int period = std::max(1, int(std::lround(double(milliseconds) * ticksPerSecond / 1000)));
-  s.timers[++s.lastNumber] = {s.ticks + period, again ? period : 0, std::move(run)};
+  ++s.lastNumber;
+  s.timers[s.lastNumber] = {s.ticks + period, again ? period : 0, std::move(run)};
   return s.lastNumber;
 }
 
@@ -247,7 +249,7 @@ void tick() {
   for (size_t waiting = s.inputs.size(); waiting > 0; --waiting) {
     Input next = std::move(s.inputs.front());
     s.inputs.pop_front();
-    hear(next);
+    handle(next);
   }
   hover();  // things may have moved below a resting pointer
   runTimers();
@@ -256,10 +258,7 @@ void tick() {
     std::vector<int> numbers;
     for (auto& [number, run] : s.eachTick) numbers.push_back(number);
     for (int number : numbers)
-      if (auto found = s.eachTick.find(number); found != s.eachTick.end()) {
-        auto run = found->second;
-        guarded("tick", run);
-      }
+      if (auto found = s.eachTick.find(number); found != s.eachTick.end()) guarded("tick", found->second);
     Ticker::step(*s.root);
     int rounds = 0;
     while (Ticker::runScripts(*s.root))
@@ -273,7 +272,8 @@ void tick() {
 
 int eachTick(std::function<void()> run) {
   auto& s = state();
-  s.eachTick[++s.lastNumber] = std::move(run);
+  ++s.lastNumber;
+  s.eachTick[s.lastNumber] = std::move(run);
   return s.lastNumber;
 }
 
@@ -289,7 +289,8 @@ void stopTimer(int number) {
 
 int listen(Input::Kind kind, std::function<void(const Input&)> run) {
   auto& s = state();
-  s.listeners[++s.lastNumber] = {kind, std::move(run)};
+  ++s.lastNumber;
+  s.listeners[s.lastNumber] = {kind, std::move(run)};
   return s.lastNumber;
 }
 
@@ -299,15 +300,17 @@ void holdKeys(Clip& holder, std::function<void(const Input&)> run, const Box& fi
   freeKeys(holder);
   state().keyHolders.push_back({holder, std::move(run), field});
 }
+
 void freeKeys(Clip& holder) {
   std::erase_if(state().keyHolders, [&](const KeyHolder& one) { return one.clip.get() == &holder; });
 }
+
 Box writingAt() {
   const KeyHolder* holder = keyHolder();
   if (!holder || holder->field.empty()) return {};
   const Box& field = holder->field;
-  const Point from = holder->clip->toCanvas({field.x, field.y}),
-              to = holder->clip->toCanvas({field.x + field.width, field.y + field.height});
+  const Point from = holder->clip->toCanvas({field.x, field.y});
+  const Point to = holder->clip->toCanvas({field.x + field.width, field.y + field.height});
   return {from.x, from.y, to.x - from.x, to.y - from.y};
 }
 
@@ -317,22 +320,17 @@ void draw(Canvas& canvas) {
 }
 Clip* touchedAt(Point there) { return Ticker::touched(*state().root, there); }
 
-// ---------------------------------------------------------------- internals (ticker.h)
+// ---- internals (ticker.h)
 
 void Ticker::callOnLeave(Clip& clip) {
   auto& s = state();
-  Link<Clip> gone = clip;
-  for (Link<Clip> hovered = s.under; hovered && gone && isInside(hovered.get(), &clip);) {
-    s.under = clip.parent();
-    for (Clip* each = hovered.get(); each;) {
-      Link<Clip> next = each == &clip ? nullptr : each->parent();
-      if (each->onLeave) {
-        auto run = each->onLeave;
-        guarded("onLeave", run);
-      }
-      each = next.get();
-    }
-    break;
+  Clip* hovered = s.under.get();
+  if (!hovered || !isInside(hovered, &clip)) return;
+  s.under = clip.parent();
+  for (Clip* each = hovered; each;) {
+    const Link<Clip> next = each == &clip ? nullptr : each->parent();
+    if (each->onLeave) guarded("onLeave", each->onLeave);
+    each = next.get();  // null if the handler has removed it
   }
 }
 

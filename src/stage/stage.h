@@ -1,7 +1,7 @@
 // The stage itself: the root of all clips, time, and what the player does. 30 ticks a second, in this order:
 //
-//   1. Input, timers, finished sounds, replies and messages, one after the other. Only this while the game stands
-//   still.
+//   1. Input, timers, finished sounds, replies and messages, one after the other. While the game stands still, only
+//      this happens.
 //   2. What was registered with eachTick(), in that order.
 //   3. Every playing clip moves one frame on; one whose frame's script is still due stays.
 //   4. The scripts that are due, parents before children, back to front, until none is left.

@@ -34,7 +34,7 @@ struct Shelf {
   std::condition_variable work, idle;
   std::deque<Job> jobs;  // the first one is being written
   std::string folder;
-  std::set<std::string> sound;  // stores known to be readable, or gone: they may be written over
+  std::set<std::string> readable;  // or not there: these stores may be written over
   std::set<std::string> putAside;
 };
 
@@ -59,21 +59,12 @@ void report(const std::string& line) {
   post([line] { log(line); });
 }
 
-// Reads a store from the disk; null if there is none. One that can't be read is renamed; false if that fails, too.
-bool readFromDisk(const std::string& name, Json& record) {
-  constexpr std::size_t largest = 16 << 20;  // bytes; a thousand times the save of a long game
-  const std::string path = pathOf(name);
-  GStatBuf about;
-  if (g_lstat(path.c_str(), &about) && errno == ENOENT) return true;
-  const auto text = readFile(path, largest);
-  if (auto parsed = text ? Json::parse(*text) : std::nullopt) {
-    record = std::move(*parsed);
-    return true;
-  }
+// Renames a store that can't be read.
+bool putAside(const std::string& name) {
   for (int number = 1; number < 1000; number++) {
     const std::string aside = storeFolder() + "/" + name + ".broken-" + std::to_string(number) + ".json";
     if (g_file_test(aside.c_str(), G_FILE_TEST_EXISTS)) continue;
-    if (g_rename(path.c_str(), aside.c_str())) break;
+    if (g_rename(pathOf(name).c_str(), aside.c_str())) break;
     report("store " + name + " can't be read; kept as " + aside);
     std::lock_guard guard(shelf().lock);
     shelf().putAside.insert(name);
@@ -83,16 +74,28 @@ bool readFromDisk(const std::string& name, Json& record) {
   return false;
 }
 
+// Reads a store from the disk; null if there is none, or if it had to be put aside.
+Json readFromDisk(const std::string& name) {
+  constexpr std::size_t largest = 16 << 20;  // bytes; a thousand times the save of a long game
+  const std::string path = pathOf(name);
+  GStatBuf about;
+  const bool missing = g_lstat(path.c_str(), &about) && errno == ENOENT;
+  const auto text = missing ? std::nullopt : readFile(path, largest);
+  const auto record = text ? Json::parse(*text) : std::nullopt;
+  if (!missing && !record && !putAside(name)) return {};
+  std::lock_guard guard(shelf().lock);
+  shelf().readable.insert(name);
+  return record.value_or(Json());
+}
+
+bool isReadable(const std::string& name) {
+  std::lock_guard guard(shelf().lock);
+  return shelf().readable.count(name);
+}
+
 bool carryOut(const Job& job) {
-  {
-    std::unique_lock guard(shelf().lock);
-    const bool known = shelf().sound.count(job.name);
-    guard.unlock();
-    Json ignored;
-    if (!known && !readFromDisk(job.name, ignored)) return false;
-    guard.lock();
-    shelf().sound.insert(job.name);
-  }
+  if (!isReadable(job.name)) readFromDisk(job.name);
+  if (!isReadable(job.name)) return false;
   const std::string path = pathOf(job.name);
   if (!job.record) return g_unlink(path.c_str()) == 0 || !g_file_test(path.c_str(), G_FILE_TEST_EXISTS);
   g_mkdir_with_parents(storeFolder().c_str(), 0700);
@@ -138,15 +141,34 @@ void writeStores() {
 }
 
 void write(Job job) {
-  static const bool started = [] {
+  if (!allowed(job.name)) {
+    if (job.saved) post([saved = std::move(job.saved)] { saved(false); });
+    return;
+  }
+  static std::once_flag started;
+  std::call_once(started, [] {
     std::thread(writeStores).detach();
-    return std::atexit(finishStores) == 0;
-  }();
-  (void)started;
+    std::atexit(finishStores);
+  });
   job.ticket = expect();
   std::lock_guard guard(shelf().lock);
   shelf().jobs.push_back(std::move(job));
   shelf().work.notify_one();
+}
+
+// Creates an empty file, so that no other program takes its name: "NAME.END", "NAME (2).END" and so on. Its path is
+// empty if that fails.
+std::string createFile(const std::string& folder, const std::string& name, const std::string& end) {
+  std::string path = folder + "/" + name + end;
+  for (int number = 2;; number++) {
+    const int file = g_open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY, 0644);
+    if (file >= 0) {
+      close(file);
+      return path;
+    }
+    if (errno != EEXIST) return {};
+    path = folder + "/" + name + " (" + std::to_string(number) + ")" + end;
+  }
 }
 
 }  // namespace
@@ -159,12 +181,7 @@ Json readStore(const std::string& name) {
     const auto newest = std::find_if(jobs.rbegin(), jobs.rend(), [&](const Job& job) { return job.name == name; });
     if (newest != jobs.rend()) return newest->record.value_or(Json());
   }
-  Json record;
-  if (readFromDisk(name, record)) {
-    std::lock_guard guard(shelf().lock);
-    shelf().sound.insert(name);
-  }
-  return record;
+  return readFromDisk(name);
 }
 
 bool takeBroken(const std::string& name) {
@@ -173,12 +190,11 @@ bool takeBroken(const std::string& name) {
 }
 
 void writeStore(const std::string& name, const Json& record, std::function<void(bool)> saved) {
-  if (allowed(name)) write({name, record, std::move(saved), 0});
-  else if (saved) post([saved = std::move(saved)] { saved(false); });
+  write({name, record, std::move(saved), 0});
 }
 
 void deleteStore(const std::string& name, std::function<void(bool)> deleted) {
-  if (allowed(name)) write({name, {}, std::move(deleted), 0});
+  write({name, {}, std::move(deleted), 0});
 }
 
 void finishStores() {
@@ -190,7 +206,7 @@ void storeFolder(const std::string& folder) {
   finishStores();
   std::lock_guard guard(shelf().lock);
   shelf().folder = folder;
-  shelf().sound.clear();
+  shelf().readable.clear();
   shelf().putAside.clear();
 }
 
@@ -220,13 +236,9 @@ void writeNewFile(const std::string& folder, const std::string& name, const std:
                   std::function<void(const std::string&)> saved) {
   std::thread([=, text = std::move(text), ticket = expect()] {
     g_mkdir_with_parents(folder.c_str(), 0755);
-    std::string path = folder + "/" + name + end;
-    int claim;  // creates the file, so that no other program takes its name
-    for (int number = 2; (claim = g_open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY, 0644)) < 0 && errno == EEXIST;)
-      path = folder + "/" + name + " (" + std::to_string(number++) + ")" + end;
-    if (claim >= 0) close(claim);
-    if (claim < 0 || !writeFile(path, text)) {
-      if (claim >= 0) g_unlink(path.c_str());
+    std::string path = createFile(folder, name, end);
+    if (!path.empty() && !writeFile(path, text)) {
+      g_unlink(path.c_str());
       path.clear();
     }
     answer(ticket, [saved, path] { saved(path); });

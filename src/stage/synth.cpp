@@ -20,27 +20,35 @@ class Synthesiser {
               std::pow(l.step, i) * std::exp2(l.scatter * random() / 12), l.level * std::pow(.93f, i));
         }
     reverb(out, e.room);
-    // equally loud: the loudest 50 ms decide, without the deep bass that small speakers swallow
-    float loudest = 1e-6f, peak = 1e-6f, bass = 0, sum = 0;
-    constexpr std::size_t Window = soundRate / 20;
-    std::vector<float> heard(out.size());
-    for (std::size_t i = 0; i < out.size(); i++) {
-      bass += (out[i] - bass) * .028f;  // below 200 Hz
-      heard[i] = (out[i] - bass) * (out[i] - bass);
-      sum += heard[i] - (i >= Window ? heard[i - Window] : 0);
-      loudest = std::max(loudest, sum);
-      peak = std::max(peak, std::abs(out[i]));
-    }
-    const float gain = std::min(.14f * std::pow(10.f, e.loud / 20) / std::sqrt(loudest / Window), .85f / peak);
-    while (!out.empty() && std::abs(out.back()) * gain < .0006f) out.pop_back();
-    const std::size_t end = std::min<std::size_t>(out.size(), soundRate / 100);
-    for (std::size_t i = 0; i < out.size(); i++) out[i] *= gain * std::min(1.f, float(out.size() - i) / end);
+    level(out, e.loud);
     return out;
   }
 
  private:
   std::uint32_t seed = 1;
-  float random() { return std::int32_t(seed = seed * 1664525u + 1013904223u) / 2147483648.f; }  // -1 .. 1
+  float random() {  // -1 to 1
+    seed = seed * 1664525u + 1013904223u;
+    return std::int32_t(seed) / 2147483648.f;
+  }
+
+  // Makes all effects equally loud, except for their `loud`, and cuts off the silence at the end. The loudest 50 ms
+  // decide, without the deep bass that small speakers swallow.
+  static void level(std::vector<float>& out, float loud) {
+    float loudest = 1e-6f, peak = 1e-6f, bass = 0, sum = 0;
+    constexpr std::size_t window = soundRate / 20;
+    std::vector<float> heard(out.size());
+    for (std::size_t i = 0; i < out.size(); i++) {
+      bass += (out[i] - bass) * .028f;  // below 200 Hz
+      heard[i] = (out[i] - bass) * (out[i] - bass);
+      sum += heard[i] - (i >= window ? heard[i - window] : 0);
+      loudest = std::max(loudest, sum);
+      peak = std::max(peak, std::abs(out[i]));
+    }
+    const float gain = std::min(.14f * std::pow(10.f, loud / 20) / std::sqrt(loudest / window), .85f / peak);
+    while (!out.empty() && std::abs(out.back()) * gain < .0006f) out.pop_back();
+    const std::size_t end = std::min<std::size_t>(out.size(), soundRate / 100);
+    for (std::size_t i = 0; i < out.size(); i++) out[i] *= gain * std::min(1.f, float(out.size() - i) / end);
+  }
 
   static float at(const Curve& c, float t, float turn) {  // glides softly from value to value
     const bool first = t < turn;
@@ -68,7 +76,7 @@ class Synthesiser {
     const std::size_t tail = l.ring > 0 ? std::size_t(l.ring / std::min(l.low.end, l.high.end) * 2.2f * soundRate) : 0;
     if (out.size() < from + count + tail) out.resize(from + count + tail);
     Resonance low, high;
-    float phase = 0, swing = 0, step = 0, breath = 0;
+    float phase = 0, swing = 0, step = 0;
     for (std::size_t i = 0; i < count + tail; i++) {
       const float t = std::min(1.f, float(i) / count), now = float(i) / soundRate;
       if (i % 16 == 0) {  // follow the curves, every 16 samples
@@ -88,12 +96,11 @@ class Synthesiser {
         phase -= std::floor(phase);
         swing -= std::floor(swing);
         const float tone = std::sin(6.2832f * phase + l.metal * (1 - t) * std::sin(6.2832f * swing));
-        // a saw tooth without its sharpest edge, so that high tones don't whistle
+        // A saw tooth without its sharpest edge, so that high tones don't whistle.
         float saw = 1 - 2 * phase;
         if (phase < step) saw -= (1 - phase / step) * (1 - phase / step);
         else if (phase > 1 - step) saw += (1 - (1 - phase) / step) * (1 - (1 - phase) / step);
-        breath = random();
-        x = ((tone + (saw - tone) * l.buzz) * (1 - l.noise) + breath * l.noise) * shape;
+        x = ((tone + (saw - tone) * l.buzz) * (1 - l.noise) + random() * l.noise) * shape;
       }
       if (l.ring > 0) x = (low(x) + 1.1f * high(x)) * 2;
       out[from + i] += x * level;

@@ -8,6 +8,7 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 
@@ -56,9 +57,21 @@ struct Mask {  // how much a letter covers each pixel
   std::vector<std::uint8_t> cover;
 };
 
-class Type {
+struct Print {  // a letter's mask at its place in pixels
+  const Mask* mask;
+  int x, y;
+  Colour colour;
+};
+
+// The part of a line's free room that lies on its left.
+double roomOnLeft(TextStyle::Align align) {
+  if (align == TextStyle::left) return 0;
+  return align == TextStyle::centre ? 0.5 : 1;
+}
+
+class Typesetter {
  public:
-  Type() {
+  Typesetter() {
     map = pango_cairo_font_map_new();
     context = pango_font_map_create_context(map);
     cairo_font_options_t* options = cairo_font_options_create();  // not the desktop's
@@ -95,8 +108,13 @@ class Type {
     pango_layout_set_attributes(layout, isChinese(text) ? nullptr : narrow);
     lines.size = style.size;
     bool wholeWords = false;
-    if (style.shrinkTo > 0)
-      while (!(wholeWords = fits(lines.size, style)) && lines.size > style.size * 0.4) lines.size *= 0.96;
+    if (style.shrinkTo > 0) {
+      wholeWords = fits(lines.size, style);
+      while (!wholeWords && lines.size > style.size * 0.4) {
+        lines.size *= 0.96;
+        wholeWords = fits(lines.size, style);
+      }
+    }
     breakAt(lines.size, style, wholeWords ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
     place(lines, style);
     return lines;
@@ -182,16 +200,14 @@ class Type {
       PangoLayoutLine* line = pango_layout_get_line_readonly(layout, i);
       PangoRectangle all;
       pango_layout_line_get_extents(line, nullptr, &all);
-      double width = all.width * unit, share = style.align == TextStyle::left     ? 0
-                                               : style.align == TextStyle::centre ? 0.5
-                                                                                  : 1;
-      double x = (style.width - width) * share, y = high * (i + 0.5) + lines.size * 0.38;
+      double width = all.width * unit;
+      double x = (style.width - width) * roomOnLeft(style.align), y = high * (i + 0.5) + lines.size * 0.38;
       widest = std::max(widest, width);
       for (GSList* run = line->runs; run; run = run->next) {
         auto* part = static_cast<PangoLayoutRun*>(run->data);
         PangoFont* font = part->item->analysis.font;
         if (!font) continue;  // no font is installed
-        if (fonts.insert({font, true}).second) g_object_ref(font);
+        if (fonts.insert(font).second) g_object_ref(font);
         for (int g = 0; g < part->glyphs->num_glyphs; ++g) {
           const PangoGlyphInfo& info = part->glyphs->glyphs[g];
           if (info.glyph != PANGO_GLYPH_EMPTY && !(info.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
@@ -202,8 +218,7 @@ class Type {
         }
       }
     }
-    double share = style.align == TextStyle::left ? 0 : style.align == TextStyle::centre ? 0.5 : 1;
-    lines.box = {(style.width - widest) * share, 0, widest, count * high};
+    lines.box = {(style.width - widest) * roomOnLeft(style.align), 0, widest, count * high};
   }
 
   // A letter, `size` pixels high, with a stroke of this many pixels; `part` quarters of a pixel to the right.
@@ -251,12 +266,7 @@ class Type {
     auto map = std::make_shared<Bitmap>();
     map->scale = scale;
     if (masks.size() > 12000) masks.clear();
-    struct Put {
-      const Mask* mask;
-      int x, y;
-      Colour colour;
-    };
-    std::vector<Put> puts;
+    std::vector<Print> prints;
     auto colourOf = [&](const Letter& letter) {
       for (const TextPart& part : parts)
         if (letter.at >= part.from && letter.at < part.to) return part.colour;
@@ -268,55 +278,58 @@ class Type {
         int whole = int(std::floor(x / 4)), part = int(x) - whole * 4;
         const Mask& mark = mask(letter, lines.size * scale, stroke * scale, part);
         if (mark.width)
-          puts.push_back({&mark, whole + mark.left, int(std::floor(letter.y * scale + 0.5)) + mark.top,
-                          one ? *one : colourOf(letter)});
+          prints.push_back({&mark, whole + mark.left, int(std::floor(letter.y * scale + 0.5)) + mark.top,
+                            one ? *one : colourOf(letter)});
       }
     };
     double own = lines.size * rounding;
     if (style.outline.a && style.outlineWidth > 0)
       letters(&style.outline, own + 2 * style.outlineWidth * lines.size / style.size);
     letters(nullptr, own);
-    if (puts.empty()) return map;
+    if (prints.empty()) return map;
     int left = 1 << 30, top = left, right = -left, bottom = -left;
-    for (const Put& put : puts) {
-      left = std::min(left, put.x);
-      right = std::max(right, put.x + put.mask->width);
-      top = std::min(top, put.y);
-      bottom = std::max(bottom, put.y + put.mask->height);
+    for (const Print& print : prints) {
+      left = std::min(left, print.x);
+      right = std::max(right, print.x + print.mask->width);
+      top = std::min(top, print.y);
+      bottom = std::max(bottom, print.y + print.mask->height);
     }
     map->left = left / scale;
     map->top = top / scale;
     map->width = right - left;
     map->height = bottom - top;
     map->pixels.resize(size_t(map->width) * map->height);
-    for (const Put& put : puts) {
-      auto [r, g, b, a] = put.colour;
-      for (int y = 0; y < put.mask->height; ++y) {
-        const std::uint8_t* from = &put.mask->cover[size_t(y) * put.mask->width];
-        std::uint32_t* to = &map->pixels[size_t(put.y - top + y) * map->width + (put.x - left)];
-        for (int x = 0; x < put.mask->width; ++x) {
-          unsigned cover = from[x] * a / 255u;
-          if (!cover) continue;
-          auto over = [&](unsigned value, int shift) {
-            return (value * cover + (to[x] >> shift & 255) * (255 - cover) + 127) / 255 << shift;
-          };
-          to[x] = over(255, 24) | over(r, 16) | over(g, 8) | over(b, 0);
-        }
-      }
-    }
+    for (const Print& print : prints) paint(print, *map, left, top);
     return map;
   }
 
-  // Texts without Chinese are set with `narrow`: otherwise the font makes quotation marks as wide as a Chinese letter.
+  // (left, top) is the place of the bitmap's first pixel.
+  static void paint(const Print& print, Bitmap& map, int left, int top) {
+    auto [r, g, b, a] = print.colour;
+    for (int y = 0; y < print.mask->height; ++y) {
+      const std::uint8_t* from = &print.mask->cover[size_t(y) * print.mask->width];
+      std::uint32_t* to = &map.pixels[size_t(print.y - top + y) * map.width + (print.x - left)];
+      for (int x = 0; x < print.mask->width; ++x) {
+        unsigned cover = from[x] * a / 255u;
+        if (!cover) continue;
+        auto over = [&](unsigned value, int shift) {
+          return (value * cover + (to[x] >> shift & 255) * (255 - cover) + 127) / 255 << shift;
+        };
+        to[x] = over(255, 24) | over(r, 16) | over(g, 8) | over(b, 0);
+      }
+    }
+  }
+
   static bool isChinese(const std::string& text) {
     return std::any_of(text.begin(), text.end(), [](char c) { return c >= '\xE3' && c <= '\xE9'; });
   }
-  PangoAttrList* narrow = pango_attr_list_new();
 
   PangoFontMap* map;
   PangoContext* context;
   PangoLayout* layout;
-  std::map<PangoFont*, bool> fonts;
+  // For texts without Chinese: otherwise the font makes quotation marks as wide as a Chinese letter.
+  PangoAttrList* narrow = pango_attr_list_new();
+  std::set<PangoFont*> fonts;  // kept alive, since letters and masks point to them
   std::unordered_map<std::string, Lines> broken;
   std::map<std::tuple<PangoFont*, PangoGlyph, int, int, int>, Mask> masks;
   std::list<std::pair<std::string, std::shared_ptr<const Bitmap>>> kept;  // lately used first
@@ -324,8 +337,8 @@ class Type {
   std::size_t used = 0;
 };
 
-Type& type() {
-  static Type* one = new Type;  // never destroyed, since worker threads write with it until the end
+Typesetter& typesetter() {
+  static Typesetter* one = new Typesetter;  // never destroyed, since worker threads write with it until the end
   return *one;
 }
 
@@ -340,8 +353,8 @@ void drawText(Canvas& canvas, const std::string& text, const TextStyle& style, c
   }
   std::shared_ptr<const Bitmap> words;
   {
-    std::lock_guard guard(type().lock);
-    words = type().bitmap(text, style, parts, canvas.drawnScale());
+    std::lock_guard guard(typesetter().lock);
+    words = typesetter().bitmap(text, style, parts, canvas.drawnScale());
   }
   canvas.image(words);
 }
@@ -349,8 +362,8 @@ void drawText(Canvas& canvas, const std::string& text, const TextStyle& style, c
 std::vector<Box> textBoxes(const std::string& text, const TextStyle& style, std::size_t from, std::size_t to) {
   std::vector<Box> boxes;
   if (text.empty() || style.size <= 0) return boxes;
-  std::lock_guard guard(type().lock);
-  const Lines& lines = type().lines(text, style);
+  std::lock_guard guard(typesetter().lock);
+  const Lines& lines = typesetter().lines(text, style);
   const double high = lines.size * style.lineHeight;
   for (const Letter& letter : lines.letters) {
     if (letter.at < from || letter.at >= to) continue;
@@ -364,8 +377,8 @@ std::vector<Box> textBoxes(const std::string& text, const TextStyle& style, std:
 }
 
 bool hasTypeface() {
-  std::lock_guard guard(type().lock);
-  return type().own;
+  std::lock_guard guard(typesetter().lock);
+  return typesetter().own;
 }
 
 std::string aside(const std::string& words) { return asideFrom + words + asideTo; }
@@ -374,8 +387,8 @@ Box measureText(const std::string& text, const TextStyle& style) {
   if (text.empty() || style.size <= 0) return {};
   if (std::vector<TextPart> parts; text.find(asideFrom) != text.npos)
     return measureText(plain(text, style.colour, parts), style);
-  std::lock_guard guard(type().lock);
-  return type().lines(text, style).box;
+  std::lock_guard guard(typesetter().lock);
+  return typesetter().lines(text, style).box;
 }
 
 }  // namespace stage

@@ -100,15 +100,19 @@ class View {
 
   void copy(std::vector<Box> changed, const Fit& f) {
     SDL_Surface* surface = SDL_GetWindowSurface(window);
-    if (!surface && !std::exchange(blind, true)) log("nothing can be shown: ", SDL_GetError());
-    if (!surface || (changed.empty() && !whole)) return;
+    if (!surface) {
+      if (!blind) log("nothing can be shown: ", SDL_GetError());
+      blind = true;
+      return;
+    }
+    if (changed.empty() && !whole) return;
     if (whole) {
       SDL_FillRect(surface, nullptr, 0);
       changed = {{0, 0, double(screen->width()), double(screen->height())}};
     }
     const bool stretched = screen->width() != f.width || screen->height() != f.height;
     if (stretched) changed = screen->stretch(changed, large, f.width, f.height);
-    else std::vector<std::uint32_t>().swap(large);
+    else std::vector<std::uint32_t>().swap(large);  // frees its memory
     const std::uint32_t* pixels = stretched ? large.data() : screen->pixels();
     SDL_Surface* ours = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint32_t*>(pixels), f.width, f.height, 32,
                                                            f.width * 4, SDL_PIXELFORMAT_RGB888);
@@ -121,17 +125,18 @@ class View {
       areas.push_back(to);
     }
     SDL_FreeSurface(ours);
-    if (std::exchange(whole, false)) SDL_UpdateWindowSurface(window);
+    if (whole) SDL_UpdateWindowSurface(window);
     else SDL_UpdateWindowSurfaceRects(window, areas.data(), int(areas.size()));
+    whole = false;
   }
 
   std::unique_ptr<Screen> screen;
   std::vector<std::uint32_t> large;  // the screen scaled to the window's size, if that is another one
   double scale = 1;
-  bool whole = true;  // copy everything: the window was resized or uncovered
-  long settled = 0;   // the tick from which the window's new size counts
-  int missed = 0;     // ticks without a picture
-  bool blind = false;
+  bool whole = true;   // copy everything: the window was resized or uncovered
+  long settled = 0;    // the tick from which the window's new size counts
+  int missed = 0;      // ticks without a picture
+  bool blind = false;  // the window can't show anything; logged once
 };
 
 std::unique_ptr<View> view;
@@ -215,7 +220,8 @@ void handle(const SDL_Event& event) {
 void followWriting() {
   static Box last;
   const Box field = writingAt();
-  if (field == std::exchange(last, field)) return;
+  if (field == last) return;
+  last = field;
   if (field.empty()) return SDL_StopTextInput();
   const Fit f = fit();
   const SDL_Rect there{int(f.left + field.x * f.scale), int(f.top + field.y * f.scale), int(field.width * f.scale),
@@ -251,29 +257,28 @@ void withSurface(const Bitmap& picture, const std::function<void(SDL_Surface*)>&
   SDL_FreeSurface(surface);
 }
 
-}  // namespace
-
-int play(const std::string& title, const std::function<void()>& start) {
+// Opens the window, or logs why that isn't possible.
+bool openWindow(const std::string& title) {
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");         // a finger acts as the mouse
   SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // the game may have a question first
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     log("no screen: ", SDL_GetError());
-    return 1;
+    return false;
   }
   // Without a desktop SDL falls back to a driver that shows nothing.
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if (!SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy" || driver == "evdev")) {
     log("no screen: the game opens a window, so start it on a desktop");
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    return 1;
+    return false;
   }
   window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, usualWidth, usualHeight,
                             SDL_WINDOW_RESIZABLE);
   if (!window) {
     log("no window: ", SDL_GetError());
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    return 1;
+    return false;
   }
   // Without a graphics card, a native window surface is twenty times as fast as a renderer. SDL has one only on X11,
   // and not with 30-bit colours.
@@ -282,19 +287,38 @@ int play(const std::string& title, const std::function<void()>& start) {
   SDL_SetWindowMinimumSize(window, canvasWidth / 2, canvasHeight / 2);
   SDL_StopTextInput();
   view = std::make_unique<View>();
+  return true;
+}
+
+void closeWindow() {
+  view.reset();
+  stopDrawing();
+  SDL_DestroyWindow(window);
+  window = nullptr;
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+}  // namespace
+
+int play(const std::string& title, const std::function<void()>& start) {
+  if (!openWindow(title)) return 1;
   start();
 
   running = true;
   const Uint64 pace = SDL_GetPerformanceFrequency() / ticksPerSecond;
   Uint64 next = SDL_GetPerformanceCounter();
-  int unseen = 0;
+  int unseen = 0;  // frames left out in a row
   while (running) {
-    for (SDL_Event event; SDL_PollEvent(&event);) handle(event);
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) handle(event);
     tick();
     followWriting();
     next += pace / Uint64(speed);
     // Where drawing is slower than the ticks, up to three frames in a row are left out.
-    if (running && (SDL_GetPerformanceCounter() < next || ++unseen > 3)) {
+    const bool late = SDL_GetPerformanceCounter() >= next;
+    if (late && unseen < 3) {
+      ++unseen;
+    } else if (running) {
       view->show();
       unseen = 0;
     }
@@ -303,15 +327,12 @@ int play(const std::string& title, const std::function<void()>& start) {
     if (now < next) SDL_Delay(Uint32((next - now) * 1000 / SDL_GetPerformanceFrequency()));
     else if (now - next > 5 * pace) next = now;  // after a long pause, such as standby: don't catch up
   }
-  view.reset();
-  stopDrawing();
-  SDL_DestroyWindow(window);
-  window = nullptr;
-  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  closeWindow();
   return 0;
 }
 
 void leave() { running = false; }
+
 std::vector<std::string> desktopLanguages() {
   std::vector<std::string> names;
   for (auto* name = g_get_language_names(); *name; ++name) names.emplace_back(*name);

@@ -9,7 +9,7 @@
 namespace stage {
 
 // Opens the window and ticks until leave() is called. `start` builds the first screen, and listens to Input::quit: the
-// player wants to close the window. Answers the program's exit status.
+// player wants to close the window. Returns the program's exit status.
 int play(const std::string& title, const std::function<void()>& start);
 void leave();
 

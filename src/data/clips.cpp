@@ -19,6 +19,39 @@ static std::pair<int, int> frames(const Piece& piece) {
   return {from, last.empty() ? from : last.whole()};
 }
 
+// delay intro@32
+static void readLabels(Timeline& clip, const Timeline::Block& block, const std::vector<Piece>& labels) {
+  for (auto& word : labels) {
+    if (word == "-") continue;
+    auto [name, at] = word.cut('@');
+    int frame = at.whole(block.first);
+    if (frame < block.first || frame > block.last) word.wrong("the label lies outside its frames");
+    if (clip.frame(name.text))
+      word.wrong("the label " + std::string(name.text) + " stands twice in " + std::string(clip.name.text()));
+    clip.labels.emplace_back(Name(name.text), frame);
+  }
+}
+
+// 45 say:h4 say:h0
+static void readEvent(Timeline& clip, const Timeline::Block& block, const Piece& event) {
+  auto words = event.words();
+  if (words.size() < 2) return event.wrong("nothing happens on frame " + std::string(event.text));
+  auto at = words.front();
+  words.erase(words.begin());
+  clip.scripts.push_back(data::ScriptReader().script(words));
+  for (auto& stretch : at.split(',')) {
+    auto [first, last] = frames(stretch);
+    if (first < block.first || last > block.last || last < first) {
+      stretch.wrong("frame " + std::string(stretch.text) + " lies outside its motion");
+      continue;
+    }
+    for (int frame = first; frame <= last; ++frame) {
+      if (clip.scriptOf[frame]) stretch.wrong("frame " + std::to_string(frame) + " stands here twice");
+      clip.scriptOf[frame] = std::uint16_t(clip.scripts.size());
+    }
+  }
+}
+
 // delay intro@32 2-48: 2 rnd:30; 45 say:h4 say:h0; 48 k
 static void readBlock(Timeline& clip, const data::Line& line) {
   auto [labels, events] = line.cutHead();
@@ -36,39 +69,9 @@ static void readBlock(Timeline& clip, const data::Line& line) {
     clip.frames = block.last;
     clip.scriptOf.resize(block.last + 1);
   }
-
   head.pop_back();
-  for (auto& word : head) {
-    if (word == "-") continue;
-    auto [name, at] = word.cut('@');
-    int frame = at.whole(block.first);
-    if (frame < block.first || frame > block.last) word.wrong("the label lies outside its frames");
-    if (clip.frame(name.text))
-      word.wrong("the label " + std::string(name.text) + " stands twice in " + std::string(clip.name.text()));
-    clip.labels.emplace_back(Name(name.text), frame);
-  }
-
-  for (auto& event : events.split(';')) {
-    auto words = event.words();
-    if (words.size() < 2) {
-      event.wrong("nothing happens on frame " + std::string(event.text));
-      continue;
-    }
-    auto at = words.front();
-    words.erase(words.begin());
-    clip.scripts.push_back(data::ScriptReader().script(words));
-    for (auto& stretch : at.split(',')) {
-      auto [first, last] = frames(stretch);
-      if (first < block.first || last > block.last || last < first) {
-        stretch.wrong("frame " + std::string(stretch.text) + " lies outside its motion");
-        continue;
-      }
-      for (int frame = first; frame <= last; ++frame) {
-        if (clip.scriptOf[frame]) stretch.wrong("frame " + std::to_string(frame) + " stands here twice");
-        clip.scriptOf[frame] = std::uint16_t(clip.scripts.size());
-      }
-    }
-  }
+  readLabels(clip, block, head);
+  for (auto& event : events.split(';')) readEvent(clip, block, event);
 }
 
 // Turns the labels in scripts into frames, once the whole clip has been read.
@@ -103,7 +106,6 @@ static std::vector<Timeline> read() {
   for (auto& [name, kind] : FILES) {
     for (auto& line : data::lines("clips/" + std::string(name) + ".txt")) {
       if (!line.indent) {
-        if (!result.empty()) findLabels(result.back());
         Timeline clip;
         clip.name = Name(line.text);
         clip.kind = kind;
@@ -117,7 +119,7 @@ static std::vector<Timeline> read() {
       }
     }
   }
-  if (!result.empty()) findLabels(result.back());
+  for (auto& clip : result) findLabels(clip);
   return result;
 }
 

@@ -14,7 +14,7 @@ inline double ACC_MOD = 1, EVA_MOD = 1, accMul = 1;
 // Foes, for each level; the Sub values damp what comes after level 32. evadeGrowthFoe must equal evadeGrowth, or hit
 // chances drift.
 inline double hpGrowthFoe = 1.155, hpSubFoe = 1.02, attackGrowthFoe = 1.23, evadeGrowthFoe = 1.05, evadeSubFoe = 1.02,
-              goldGrowth = 1.08, expGrowth2 = 1.12, apGrowth = 1.09, newHPmultiplier = 1;
+              goldGrowth = 1.08, expGrowth2 = 1.12, apGrowth = 1.09;
 
 constexpr int STARTING_MONEY = 200;
 constexpr int PLAYER_X = 3, PLAYER_Y = 5;  // where Vuza wakes up, in tiles

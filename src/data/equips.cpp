@@ -10,16 +10,19 @@
 #include "stage/clock.h"
 #include "stage/text.h"
 
+// By Equip::Code.
+constexpr std::string_view CODES[] = {"SUMMON", "CAST", "BUFF", "BOOST", "COUNTER", "STATUS", "DRAIN_HP", "DRAIN_MP"};
+
 double Equip::atLevel(const std::vector<double>& list) const {
   if (list.empty()) return 0;
-  return list.size() == 1 || int(list.size()) < level ? list[0] : list[std::max(level, 1) - 1];
+  return list.size() == 1 || int(list.size()) < level ? list[0] : list[levelIndex()];
 }
 
 double Equip::getStat(Stats::Id stat) const { return stat < Stats::COUNT ? atLevel(stats[stat]) : 0; }
 
 double Equip::getStat(Stats::Id stat, bool next) const {
   auto& list = stats[stat];
-  return list[std::clamp(level - !next, 0, int(list.size()) - 1)];
+  return list[std::clamp(next ? level : level - 1, 0, int(list.size()) - 1)];
 }
 
 // A single value counts for every level; beyond a longer list there is no resistance.
@@ -29,17 +32,17 @@ static double resisted(const std::vector<double>& list, int level) {
 }
 
 double Equip::resistance(Element::Id id) const {
-  return id < Element::COUNT ? resisted(elementalResistance[id], std::max(level, 1) - 1) : 0;
+  return id < Element::COUNT ? resisted(elementalResistance[id], levelIndex()) : 0;
 }
+
 double Equip::resistance(Status::Id id) const {
-  return id < Status::COUNT ? resisted(statusResistance[id], std::max(level, 1) - 1) : 0;
+  return id < Status::COUNT ? resisted(statusResistance[id], levelIndex()) : 0;
 }
 
 std::vector<Equip::Resistance> Equip::getResistance(int offset) const {
   std::vector<Resistance> result;
-  int at = std::max(level, 1) - 1 + offset;
   auto add = [&](Resistance::Of of, int id, const std::vector<double>& list) {
-    if (double value = resisted(list, at)) result.push_back({of, id, value});
+    if (double value = resisted(list, levelIndex() + offset)) result.push_back({of, id, value});
   };
   for (auto id : Element::ELEMENTS) add(Resistance::element, id, elementalResistance[id]);
   for (auto id : Status::NEGATIVES) add(Resistance::status, id, statusResistance[id]);
@@ -50,15 +53,15 @@ std::vector<Equip::Resistance> Equip::getResistance(int offset) const {
 bool Equip::hasMaterials() const {
   if (this == Equips::empty) return false;
   if (!upgradable()) return true;
-  int step = std::max(level, 1) - 1;
-  return step < int(materials.size()) &&
-         std::all_of(materials[step].begin(), materials[step].end(),
+  if (levelIndex() >= int(materials.size())) return false;
+  auto& needed = materials[levelIndex()];
+  return std::all_of(needed.begin(), needed.end(),
                      [](auto& material) { return material.count <= material.item->quantity; });
 }
 
 bool Equip::forge() {
   if (!upgradable() || !hasMaterials()) return false;
-  for (auto& material : materials[std::max(level, 1) - 1]) material.item->quantity -= material.count;
+  for (auto& material : materials[levelIndex()]) material.item->quantity -= material.count;
   level = std::max(level, 1) + 1;
   return true;
 }
@@ -84,11 +87,33 @@ bool Equip::equipped2(const std::array<Equip*, 6>& pending, const HeroKit& chang
 }
 
 Equip::Drawn Equip::randomStatus() {
-  constexpr Drawn DRAWS[] = {{::Status::VENOM, 5},  {::Status::BURN, 5},   {::Status::FREEZE, 3}, {::Status::STUN, 4},
-                             {::Status::WET, 5},    {::Status::SYPHON, 5}, {::Status::DOOM, 3},   {::Status::DEATH, 1},
-                             {::Status::DISPEL, 1}, {::Status::WEAKEN, 9}, {::Status::RANDOM, 0}, {::Status::CURSE, 9},
-                             {::Status::TIRED, 9}};
+  constexpr Drawn DRAWS[] = {{Status::VENOM, 5},  {Status::BURN, 5},   {Status::FREEZE, 3}, {Status::STUN, 4},
+                             {Status::WET, 5},    {Status::SYPHON, 5}, {Status::DOOM, 3},   {Status::DEATH, 1},
+                             {Status::DISPEL, 1}, {Status::WEAKEN, 9}, {Status::RANDOM, 0}, {Status::CURSE, 9},
+                             {Status::TIRED, 9}};
   return DRAWS[stage::rules.below(std::size(DRAWS))];
+}
+
+std::string Equip::description(int language) const {
+  constexpr const char* FALLS[] = {"ATK", "MATK", "DEF", "MDEF", "ACC", "EVA"};
+  auto say = [language](const std::string& key) { return text(key, language); };
+  std::string words = ownWords[std::size_t(language)];
+  if (type != FLAIR && statusEffect != Status::NONE) words += say("equip.MAY_" + std::string(nameOf(statusEffect)));
+  if (buffEffect < Stats::HP) words += say(std::string("equip.DEBUFF_") + FALLS[buffEffect]);
+  for (auto& special : specials) {
+    std::string key = "equip.special." + std::string(CODES[special.code]);
+    if (special.code == BOOST && special.element == Element::NONE) key += "_none";
+    if (!hasText(key)) continue;  // its own words say it
+    words += data::sentence(
+        say(key), {{"SPELL", special.spell ? special.spell->name[std::size_t(language)] : ""},
+                   {"STAT", special.stat < Stats::HP ? say("stat." + std::string(value(special.stat)) + ".text") : ""},
+                   {"ELEMENT", special.code == BOOST ? data::elementName(special.element, language) : ""},
+                   {"JOIN", data::join(element)},
+                   {"ARTICLE", data::article(element)}});
+    if (special.code == COUNTER && special.spell && !special.spell->level)
+      words += stage::aside(say("equip.special.onceLearnt"));
+  }
+  return words.empty() ? say("equip.special.none") : words;
 }
 
 std::string Equip::toString() const {
@@ -108,9 +133,10 @@ std::string Equip::toString() const {
   }
   text << "\nResistance: ";
   for (auto& [of, id, amount] : getResistance()) {
-    std::string what(of == Resistance::element  ? value(Element::Id(id))
-                     : of == Resistance::status ? value(::Status::Id(id))
-                                                : value(Stats::Id(id)));
+    std::string what;
+    if (of == Resistance::element) what = value(Element::Id(id));
+    else if (of == Resistance::status) what = value(Status::Id(id));
+    else what = value(Stats::Id(id));
     what[0] = char(std::toupper((unsigned char)what[0]));
     text << "\n\t" << what << ": " << amount;
   }
@@ -122,9 +148,6 @@ namespace Equips {
 std::vector<Equip*> FLAIRS, MALE_HATS, FEMALE_HATS, MALE_ARMOR, FEMALE_ARMOR, BOWS, GUNS, STALVES, SWORDS, ALL_EQUIPS;
 std::vector<Equip*> EQUIP_SHOP_1, EQUIP_SHOP_2, EQUIP_SHOP_3;
 Equip *empty, *nursehat, *magehat, *casualshirt, *shrinemaidendress, *schooluniform, *ninjagear, *ninjaskirt;
-
-// By Equip::Code.
-constexpr std::string_view CODES[] = {"SUMMON", "CAST", "BUFF", "BOOST", "COUNTER", "STATUS", "DRAIN_HP", "DRAIN_MP"};
 
 // CAST:sawblade,0.5 / STATUS:MORALE,2,0.25 / BOOST:FIRE / DRAIN_HP
 static Equip::Special special(const data::Piece& word) {
@@ -283,25 +306,3 @@ void init() {
 }
 
 }  // namespace Equips
-
-std::string Equip::description(int language) const {
-  constexpr const char* FALLS[] = {"ATK", "MATK", "DEF", "MDEF", "ACC", "EVA"};
-  auto say = [language](const std::string& key) { return text(key, language); };
-  std::string words = ownWords[std::size_t(language)];
-  if (type != FLAIR && statusEffect != ::Status::NONE) words += say("equip.MAY_" + std::string(nameOf(statusEffect)));
-  if (buffEffect < Stats::HP) words += say(std::string("equip.DEBUFF_") + FALLS[buffEffect]);
-  for (auto& special : specials) {
-    std::string key = "equip.special." + std::string(Equips::CODES[special.code]);
-    if (special.code == BOOST && special.element == Element::NONE) key += "_none";
-    if (!hasText(key)) continue;  // its own words say it
-    words += data::sentence(
-        say(key), {{"SPELL", special.spell ? special.spell->name[std::size_t(language)] : ""},
-                   {"STAT", special.stat < Stats::HP ? say("stat." + std::string(value(special.stat)) + ".text") : ""},
-                   {"ELEMENT", special.code == BOOST ? data::elementName(special.element, language) : ""},
-                   {"JOIN", data::join(element)},
-                   {"ARTICLE", data::article(element)}});
-    if (special.code == COUNTER && special.spell && !special.spell->level)
-      words += stage::aside(say("equip.special.onceLearnt"));
-  }
-  return words.empty() ? say("equip.special.none") : words;
-}

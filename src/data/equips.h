@@ -57,6 +57,7 @@ struct Equip {
   std::vector<Special> specials;  // the order counts: a drain works only as the first
 
   std::vector<std::vector<Material>> materials;  // from level 1 to 2, and so on
+  bool startsOwned = false;                      // in a new game
 
   bool owned = false;
   int level = 0;  // 1 from the first new game on
@@ -87,9 +88,9 @@ struct Equip {
   // Spends the materials and raises the level; false if either isn't possible.
   bool forge();
   bool equipped() const;
-  // Whether somebody wears it, counting the changes that this hero hasn't applied yet. `pending`: the six pieces
+  // Whether a hero wears it, counting the changes that `changing` hasn't applied yet. `pending`: the six pieces
   // chosen, by place on the screen (weapon, flair 1, hat, flair 2, armour, flair 3), null where nothing was chosen.
-  bool equipped2(const std::array<Equip*, 6>& pending, const HeroKit&) const;
+  bool equipped2(const std::array<Equip*, 6>& pending, const HeroKit& changing) const;
 
   // A random status and its count, for weapons with random effects.
   struct Drawn {
@@ -98,11 +99,12 @@ struct Equip {
   };
   static Drawn randomStatus();
 
-  bool startsOwned = false;
   // For the log: its values, its materials and what it resists.
   std::string toString() const;
 
  private:
+  // The present level counted from 0, as in lists by level.
+  int levelIndex() const { return level > 1 ? level - 1 : 0; }
   double atLevel(const std::vector<double>&) const;
 };
 

@@ -29,6 +29,7 @@ struct KindReader {
   FoeKind& kind;
   data::ScriptReader reader{data::ScriptReader::foe};
 
+  // The next functions take a pair such as HP=470. They return false if they don't know the key.
   bool setting(const Piece& key, const Piece& value) {
     if (key == "hit2HP") kind.hit2HP = value.whole();
     else if (key == "hit3HP") kind.hit3HP = value.whole();
@@ -49,12 +50,23 @@ struct KindReader {
       auto variants = reader.amount(value);
       kind.firstVariant = int(variants.terms[0].number);
       kind.lastVariant = kind.firstVariant + std::max(0, variants.draws - 1);
-    } else if (key == "december") kind.decemberVariant = value.whole();
-    else if (key == "size") kind.graphicScale = value.whole();
-    else if (value.empty()) {
+    } else if (key == "december") {
+      kind.decemberVariant = value.whole();
+    } else if (key == "size") {
+      kind.graphicScale = value.whole();
+    } else if (value.empty()) {
       kind.clip = Clips::find(key.text);
       if (!kind.clip) key.wrong("there is no clip " + std::string(key.text));
-    } else return false;
+    } else {
+      return false;
+    }
+    return true;
+  }
+
+  bool stat(const Piece& key, const Piece& value) {
+    Stats::Id stat;
+    if (!find(key.text, stat) || stat >= Stats::COUNT) return false;
+    kind.stats[stat] = value.number();
     return true;
   }
 
@@ -68,7 +80,12 @@ struct KindReader {
     return false;
   }
 
-  static bool resistance(FoeKind::Resistances& to, const Piece& key, const Piece& value) {
+  bool drop(const Piece& key, const Piece& value) {
+    if (auto* item = Items::find(key)) kind.drops.push_back({item, value.whole()});
+    return true;  // an unknown item is already reported
+  }
+
+  static bool setResistance(FoeKind::Resistances& to, const Piece& key, const Piece& value) {
     Element::Id element;
     Status::Id status;
     Stats::Id stat;
@@ -77,6 +94,12 @@ struct KindReader {
     else if (find(key.text, stat) && stat < Stats::COUNT) to.buffs[stat] = value.number();
     else return false;
     return true;
+  }
+  bool resistance(const Piece& key, const Piece& value) {
+    return setResistance(kind.resistances, key, value) && strongerResistance(key, value);
+  }
+  bool strongerResistance(const Piece& key, const Piece& value) {
+    return setResistance(kind.strongerResistances, key, value);
   }
 
   // 3,4 magic / 0 attack 12,-60 / 2 hide>attack / 5 attack3 swapLayers=0 X=-400 Y=0
@@ -112,62 +135,61 @@ struct KindReader {
       if (names[i].text[0] == '@') {
         for (auto& motion : rest.split(',')) result.motions.emplace_back(motion.text);
         if (rest.empty()) result.motions.emplace_back();
-      } else names[i].wrong("what is \"" + std::string(names[i].text) + "\" here?");
+      } else {
+        names[i].wrong("what is \"" + std::string(names[i].text) + "\" here?");
+      }
     }
     result.script = reader.script(words);
     kind.routines.push_back(std::move(result));
+  }
+
+  // c=0 AUTOLIFE=5
+  void begins(const std::vector<Piece>& words) {
+    for (auto& word : words)
+      if (auto [key, value] = word.cut('='); !value.empty() && key.text.find(':') == std::string_view::npos)
+        reader.ownFields.emplace_back(key.text);
+    kind.begins = reader.script(words);
+  }
+
+  // if:story: event:OAK_DEFEATED
+  void victory(std::vector<Piece> words) {
+    if (!words.empty() && words[0].text.starts_with("if:") && words[0].text.ends_with(':')) {
+      kind.victoryWhen = reader.tests(words[0].part(words[0].text.substr(3, words[0].text.size() - 4)));
+      words.erase(words.begin());
+    }
+    kind.victory = reader.script(words);
+  }
+
+  // stats HP=470 attack=6
+  void pairs(const std::vector<Piece>& words, bool (KindReader::*take)(const Piece& key, const Piece& value)) {
+    for (std::size_t i = 1; i < words.size(); ++i) {
+      auto [key, value] = words[i].cut('=');
+      if (!(this->*take)(key, value))
+        words[i].wrong("\"" + std::string(words[0].text) + "\" knows no \"" + std::string(key.text) + "\"");
+    }
   }
 
   void read(const data::Line& line) {
     auto words = line.words();
     auto first = words.front();
     std::vector<Piece> rest(words.begin() + 1, words.end());
-    auto pairs = [&](auto take) {
-      for (auto& word : rest) {
-        auto [key, value] = word.cut('=');
-        if (!take(key, value))
-          word.wrong("\"" + std::string(first.text) + "\" knows no \"" + std::string(key.text) + "\"");
-      }
-    };
-    if (first == "body") pairs([&](auto& key, auto& value) { return body(key, value); });
-    else if (first == "stats")
-      pairs([&](auto& key, auto& value) {
-        Stats::Id stat;
-        return find(key.text, stat) && stat < Stats::COUNT && (kind.stats[stat] = value.number(), true);
-      });
-    else if (first == "gives") pairs([&](auto& key, auto& value) { return reward(key, value); });
-    else if (first == "resists")
-      pairs([&](auto& key, auto& value) {
-        return resistance(kind.resistances, key, value) && resistance(kind.strongerResistances, key, value);
-      });
-    else if (first == "stronger")
-      pairs([&](auto& key, auto& value) { return resistance(kind.strongerResistances, key, value); });
-    else if (first == "drops")
-      pairs([&](auto& key, auto& value) {
-        if (auto* item = Items::find(key)) kind.drops.push_back({item, value.whole()});
-        return true;
-      });
-    else if (first == "has") pairs([&](auto& key, auto& value) { return setting(key, value); });
-    else if (first == "begins") {
-      for (auto& word : rest)
-        if (auto [key, value] = word.cut('='); !value.empty() && key.text.find(':') == std::string_view::npos)
-          reader.ownFields.emplace_back(key.text);
-      kind.begins = reader.script(rest);
-    } else if (first == "hard") kind.hard = reader.script(rest);
+    const bool isOutcome = std::isdigit((unsigned char)first.text.back()) &&
+                           first.text.find_first_not_of("-,0123456789") == std::string_view::npos;
+    if (first == "ladder1" || first == "ladder2") return;  // see readLadder(), once all kinds are known
+    if (first == "body") pairs(words, &KindReader::body);
+    else if (first == "stats") pairs(words, &KindReader::stat);
+    else if (first == "gives") pairs(words, &KindReader::reward);
+    else if (first == "resists") pairs(words, &KindReader::resistance);
+    else if (first == "stronger") pairs(words, &KindReader::strongerResistance);
+    else if (first == "drops") pairs(words, &KindReader::drop);
+    else if (first == "has") pairs(words, &KindReader::setting);
+    else if (first == "begins") begins(rest);
+    else if (first == "hard") kind.hard = reader.script(rest);
     else if (first == "turn") kind.turn = reader.script(rest);
     else if (first == "medals") kind.medals = reader.script(rest);
     else if (first == "also") kind.also = reader.script(rest);
-    else if (first == "victory") {
-      // victory if:story: event:OAK_DEFEATED
-      if (!rest.empty() && rest[0].text.starts_with("if:") && rest[0].text.ends_with(':')) {
-        kind.victoryWhen = reader.tests(rest[0].part(rest[0].text.substr(3, rest[0].text.size() - 4)));
-        rest.erase(rest.begin());
-      }
-      kind.victory = reader.script(rest);
-    } else if (first == "ladder1" || first == "ladder2") return;  // see readLadder(), once all kinds are known
-    else if (std::isdigit((unsigned char)first.text.back()) &&
-             first.text.find_first_not_of("-,0123456789") == std::string_view::npos)
-      outcome(words);
+    else if (first == "victory") victory(rest);
+    else if (isOutcome) outcome(words);
     else if (auto [head, script] = line.cutHead(); !head.empty()) routine(head, script.words());
     else first.wrong("what is \"" + std::string(first.text) + "\"?");
   }
@@ -187,13 +209,9 @@ void readLadder(FoeKind& kind, const data::Line& line) {
       continue;
     }
     std::vector<const FoeKind*> kinds;
-    for (auto& name : word.split('|')) {
-      kinds.push_back(Foes::find(name.text));
-      if (!kinds.back()) {
-        name.wrong("there is no foe " + std::string(name.text));
-        kinds.pop_back();
-      }
-    }
+    for (auto& name : word.split('|'))
+      if (auto* foe = Foes::find(name.text)) kinds.push_back(foe);
+      else name.wrong("there is no foe " + std::string(name.text));
     if (last) ladder.last = kinds;
     else ladder.lists.push_back(kinds);
   }
@@ -201,7 +219,7 @@ void readLadder(FoeKind& kind, const data::Line& line) {
 
 // Not static in Foes::kinds(), since readLadder() calls Foes::find() while the kinds are still being read.
 std::vector<FoeKind> all;
-std::vector<const FoeKind*> byName;
+std::vector<FoeKind*> byName;  // by Name::id(), null for words that name no foe
 
 void readAll() {
   if (!all.empty()) return;
@@ -236,7 +254,7 @@ void readAll() {
   }
   FoeKind* kind = nullptr;
   for (auto& line : lines) {
-    if (!line.indent) kind = const_cast<FoeKind*>(Foes::find(line.text));
+    if (!line.indent) kind = byName[Name(line.text).id()];
     else if (line.text.starts_with("ladder")) readLadder(*kind, line);
   }
 }

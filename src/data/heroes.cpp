@@ -24,8 +24,9 @@ static void read(HeroRecord& hero, const data::Line& line) {
   auto what = words.front();
   words.erase(words.begin());
   if (words.empty()) return what.wrong("nothing behind \"" + std::string(what.text) + "\"");
-  if (what == "body") hero.monster = words[0].whole();
-  else if (what == "stats") {
+  if (what == "body") {
+    hero.monster = words[0].whole();
+  } else if (what == "stats") {
     for (auto& word : words) {
       auto [name, number] = word.cut('=');
       auto stat = Stats::NONE;
@@ -60,11 +61,11 @@ const std::array<HeroRecord, 4>& records() {
         read(result[number - 1], line);
       }
     }
-    for (auto* spell : Spells::ALL_SPELLS)
-      if (spell->group <= Spell::vuza)
-        if (auto& hero = result[spell->group];
-            std::find(hero.limits.begin(), hero.limits.end(), spell) == hero.limits.end())
-          hero.skills.push_back(spell);
+    for (auto* spell : Spells::ALL_SPELLS) {
+      if (spell->group > Spell::vuza) continue;
+      auto& hero = result[spell->group];
+      if (std::find(hero.limits.begin(), hero.limits.end(), spell) == hero.limits.end()) hero.skills.push_back(spell);
+    }
     if (number != 4) data::mistake("heroes.txt", 1, "there are four heroes, not " + std::to_string(number));
     return result;
   }();

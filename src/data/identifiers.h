@@ -67,7 +67,8 @@ struct Status {
     RANDOM
   };
   static constexpr int COUNT = NONE;
-  static constexpr auto POSITIVES = allFrom<Id, DEFEND, BRAVE>(), NEGATIVES = allFrom<Id, SLIME, Id(NONE - 1)>();
+  static constexpr auto POSITIVES = allFrom<Id, DEFEND, BRAVE>();
+  static constexpr auto NEGATIVES = allFrom<Id, SLIME, Id(NONE - 1)>();
   // Statuses with a word over the combatant, in DamageNumber style STATUS + place here. DEATH and CHILL have none.
   static constexpr std::array<Id, 21> LIST{DEFEND,  CHARGE, REGEN, AUTOLIFE, BLESS, BERSERK, MORALE,
                                            BRAVE,   VENOM,  BURN,  SYPHON,   DOOM,  FREEZE,  SLIME,

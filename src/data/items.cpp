@@ -26,7 +26,10 @@ static void readType(Item& item, const data::Piece& type) {
       {"HP", Item::HP}, {"MP", Item::MP}, {"HPMP", Item::HPMP}, {"PercentHP", Item::PercentHP}, {"MISC", Item::MISC}};
   if (type.empty()) return;
   for (auto& [name, value] : TYPES)
-    if (type == name) return void(item.type = value);
+    if (type == name) {
+      item.type = value;
+      return;
+    }
   if (::find(type.text, item.stat)) item.type = Item::statistic;
   else type.wrong("no type of item: " + std::string(type.text));
 }
@@ -93,9 +96,8 @@ std::vector<Item*> loot(std::string_view source) {
   static const auto finds = [] {
     std::vector<Find> result;
     data::Table table("loot.tsv");
-    for (auto& row : table) {
+    for (auto& row : table)
       if (auto* item = find(row["item"])) result.push_back({row.key().text, item, row["chance"].number()});
-    }
     return result;
   }();
   std::vector<Item*> result;

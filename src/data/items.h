@@ -17,15 +17,14 @@ struct Item {
   bool targeted = false;  // false for materials and key items
   TargetKinds::Kind target = TargetKinds::ONE_ALLY;
   int cost = 0, power = 0;
+  int startQuantity = 0;  // in a new game
 
   int quantity = 0;
   int purchased = 0;  // in the rare food shop, where each purchase doubles the price
 
+  long long price() const { return (long long)cost << (purchased < 20 ? purchased : 20); }
   // For the log.
   std::string toString() const;
-
-  long long price() const { return (long long)cost << (purchased < 20 ? purchased : 20); }
-  int startQuantity = 0;
 };
 
 namespace Items {

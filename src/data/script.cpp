@@ -255,7 +255,8 @@ Amount ScriptReader::amount(Piece piece) const {
   Amount result;
   auto text = piece.text;
   if (auto dots = text.find(".."); dots != text.npos) {
-    int from = piece.part(text.substr(0, dots)).whole(), to = piece.part(text.substr(dots + 2)).whole();
+    int from = piece.part(text.substr(0, dots)).whole();
+    int to = piece.part(text.substr(dots + 2)).whole();
     if (to < from) piece.wrong("a draw from " + std::to_string(from) + " to " + std::to_string(to));
     result.terms[0].number = from;
     result.count = 1;
@@ -294,7 +295,30 @@ Amount ScriptReader::amount(Piece piece) const {
   return result;
 }
 
+// hp<33, m=1, flag=NAME, BURN
+static Test readTest(const ScriptReader& reader, const Piece& piece) {
+  Test test;
+  auto sign = piece.text.find_first_of("=<>");
+  auto key = piece.part(piece.text.substr(0, sign));
+  auto number = piece.part(sign == piece.text.npos ? std::string_view() : piece.text.substr(sign + 1));
+  if (key == "flag" || key == "action") {
+    test.ask = {key == "flag" ? Fact::flag : Fact::action, 0, Name(number.text)};
+    return test;
+  }
+  if (!reader.ask(key, test.ask)) key.wrong("nobody knows \"" + std::string(key.text) + "\"");
+  if (sign == piece.text.npos) return test;
+  bool orEqual = number.text.starts_with('=');
+  if (orEqual) number.text.remove_prefix(1);
+  if (test.ask.fact == Fact::chance) test.compare = Test::below;
+  else if (piece.text[sign] == '=') test.compare = Test::is;
+  else if (piece.text[sign] == '<') test.compare = orEqual ? Test::atMost : Test::below;
+  else test.compare = orEqual ? Test::atLeast : Test::above;
+  test.number = number.number();
+  return test;
+}
+
 Tests ScriptReader::tests(Piece piece) const {
+  constexpr Test::Compare OPPOSITE[] = {Test::isnt, Test::is, Test::atLeast, Test::atMost, Test::above, Test::below};
   Tests result;
   for (auto& group : piece.split('&')) {
     auto rest = group;
@@ -302,31 +326,8 @@ Tests ScriptReader::tests(Piece piece) const {
     if (negated) rest.text.remove_prefix(1);
     Test test;
     for (auto& part : rest.split('|')) {
-      if (!result.empty() && isNumber(part.text)) {  // one more value: m=1|2
-        test.number = part.number();
-      } else {
-        test = {};
-        auto sign = part.text.find_first_of("=<>");
-        auto key = part.part(part.text.substr(0, sign));
-        auto number = part.part(sign == part.text.npos ? std::string_view() : part.text.substr(sign + 1));
-        if (key == "flag" || key == "action") {
-          test.ask = {key == "flag" ? Fact::flag : Fact::action, 0, Name(number.text)};
-        } else {
-          if (!ask(key, test.ask)) key.wrong("nobody knows \"" + std::string(key.text) + "\"");
-          if (sign != part.text.npos) {
-            char what = part.text[sign];
-            bool orEqual = number.text.starts_with('=');
-            if (orEqual) number.text.remove_prefix(1);
-            test.compare = test.ask.fact == Fact::chance ? Test::below
-                           : what == '='                 ? Test::is
-                           : what == '<'                 ? (orEqual ? Test::atMost : Test::below)
-                                                         : (orEqual ? Test::atLeast : Test::above);
-            test.number = number.number();
-          }
-        }
-      }
-      constexpr Test::Compare OPPOSITE[] = {Test::isnt,   Test::is,    Test::atLeast,
-                                            Test::atMost, Test::above, Test::below};
+      if (!result.empty() && isNumber(part.text)) test.number = part.number();  // one more value: m=1|2
+      else test = readTest(*this, part);
       result.push_back(test);
       if (negated) result.back().compare = OPPOSITE[test.compare];
       else result.back().either = true;
@@ -392,6 +393,14 @@ static HitWords basicHit(const ScriptReader& reader, const Piece& piece, Stats::
   return hit;
 }
 
+// special1(2): a name, and a number if there is one.
+static void readCall(const ScriptReader& reader, Step& step, const Piece& piece) {
+  auto [name, number] = piece.cut('(');
+  step.name = Name(name.text);
+  if (number.empty()) return;
+  step.values.push_back(reader.amount(number.part(number.text.substr(0, number.text.size() - 1))));
+}
+
 // Reads the argument of a word whose form is `other`.
 static void readOther(const ScriptReader& reader, Step& step, const Piece& argument) {
   auto parts = argument.split(',');
@@ -416,13 +425,8 @@ static void readOther(const ScriptReader& reader, Step& step, const Piece& argum
       return step.values.push_back(constant(argument.empty() ? 0 : 1 + oneOf({"full"})));
     case Op::shake:
       return step.values.push_back(constant(1 + oneOf({"s", "b"})));
-    case Op::skill: {
-      auto [name, number] = argument.cut('(');
-      step.name = Name(name.text);
-      if (!number.empty())
-        step.values.push_back(reader.amount(number.part(number.text.substr(0, number.text.size() - 1))));
-      return;
-    }
+    case Op::skill:
+      return readCall(reader, step, argument);
     case Op::say: {
       auto group = std::string_view("sfhg").find(argument.text.substr(0, 1));
       if (argument.text.size() < 2 || group == std::string_view::npos)
@@ -457,6 +461,68 @@ static void readOther(const ScriptReader& reader, Step& step, const Piece& argum
   }
 }
 
+// Reads the argument of any word that has a row in WORDS.
+static void readWord(const ScriptReader& reader, Step& step, const Word& known, const Piece& piece) {
+  auto [word, argument] = piece.cut(':');
+  step.op = known.op;
+  switch (known.form) {
+    case alone:
+      if (!argument.empty()) piece.wrong("\"" + std::string(word.text) + "\" stands alone");
+      if (step.op == Op::ladder) step.values.push_back(constant(word == "ladder2"));
+      break;
+    case optional:
+      step.values.push_back(argument.empty() ? constant(1) : reader.amount(argument));
+      break;
+    case number:
+      for (auto& part : argument.split(',')) step.values.push_back(reader.amount(part));
+      if (step.values.empty()) piece.wrong("\"" + std::string(word.text) + "\" needs a number");
+      break;
+    case anyOf:
+      for (auto& part : argument.split('|')) step.values.push_back(reader.amount(part));
+      break;
+    case onOff:
+      if (argument != "out" && argument != "off" && argument != "in" && argument != "on")
+        piece.wrong("neither on nor off");
+      step.values.push_back(constant(argument == "in" || argument == "on"));
+      break;
+    case name:
+    case label:
+      step.name = Name(argument.text);
+      if (!step.name && step.op != Op::play) piece.wrong("a name is missing");
+      break;
+    case names:
+    case labels:
+      for (auto& part : argument.split('|')) step.names.emplace_back(part.text);
+      if (step.names.empty()) piece.wrong("names are missing");
+      break;
+    case other:
+      readOther(reader, step, argument);
+      break;
+  }
+}
+
+// A field: c=0, r=0..4, stamina-=1, action=intro, drainage=custom:damage=35
+static void readField(const ScriptReader& reader, Step& step, const Piece& piece) {
+  auto [key, value] = piece.cut('=');
+  step.op = Op::set;
+  step.id = '=';
+  if (!key.empty() && std::string_view("+-*").find(key.text.back()) != std::string_view::npos) {
+    step.id = std::uint8_t(key.text.back());
+    key.text.remove_suffix(1);
+  }
+  if (key == "action") {
+    step.ask.fact = Fact::action;
+    step.name = Name(value.text);
+  } else if (!reader.ask(key, step.ask)) {
+    piece.wrong("no field \"" + std::string(key.text) + "\"");
+  } else if (value.text.starts_with("custom:")) {
+    step.op = Op::custom;
+    step.hit.push_back(customHit(reader, value.part(value.text.substr(7))));
+  } else {
+    step.values.push_back(reader.amount(value));
+  }
+}
+
 Script ScriptReader::script(const std::vector<Piece>& words) const {
   Script result;
   std::vector<int> open;  // tests, branches and loops that still wait for their end
@@ -464,6 +530,7 @@ Script ScriptReader::script(const std::vector<Piece>& words) const {
     Step step;
     step.line = piece.line;
     auto [word, argument] = piece.cut(':');
+    const auto sign = piece.text.find('=');
 
     if (word == "if") {
       step.op = Op::test;
@@ -480,62 +547,10 @@ Script ScriptReader::script(const std::vector<Piece>& words) const {
       if (!otherwise) continue;
       open.push_back(int(result.size()));
       step.op = Op::orElse;
-    } else if (auto sign = piece.text.find('='); sign != piece.text.npos && sign < piece.text.find(':')) {
-      // A field: c=0, r=0..4, stamina-=1, action=intro, drainage=custom:damage=35
-      auto key = piece.part(piece.text.substr(0, sign)), value = piece.part(piece.text.substr(sign + 1));
-      step.op = Op::set;
-      step.id = '=';
-      if (!key.empty() && std::string_view("+-*").find(key.text.back()) != std::string_view::npos) {
-        step.id = std::uint8_t(key.text.back());
-        key.text.remove_suffix(1);
-      }
-      if (key == "action") {
-        step.ask.fact = Fact::action;
-        step.name = Name(value.text);
-      } else if (!ask(key, step.ask)) {
-        piece.wrong("no field \"" + std::string(key.text) + "\"");
-      } else if (value.text.starts_with("custom:")) {
-        step.op = Op::custom;
-        step.hit.push_back(customHit(*this, value.part(value.text.substr(7))));
-      } else {
-        step.values.push_back(amount(value));
-      }
+    } else if (sign != piece.text.npos && sign < piece.text.find(':')) {
+      readField(*this, step, piece);
     } else if (auto* known = find(word.text)) {
-      step.op = known->op;
-      switch (known->form) {
-        case alone:
-          break;
-        case optional:
-          step.values.push_back(argument.empty() ? constant(1) : amount(argument));
-          break;
-        case number:
-          for (auto& part : argument.split(',')) step.values.push_back(amount(part));
-          if (step.values.empty()) piece.wrong("\"" + std::string(word.text) + "\" needs a number");
-          break;
-        case anyOf:
-          for (auto& part : argument.split('|')) step.values.push_back(amount(part));
-          break;
-        case onOff:
-          if (argument != "out" && argument != "off" && argument != "in" && argument != "on")
-            piece.wrong("neither on nor off");
-          step.values.push_back(constant(argument == "in" || argument == "on"));
-          break;
-        case names:
-        case labels:
-          for (auto& part : argument.split('|')) step.names.emplace_back(part.text);
-          break;
-        default:
-          step.name = Name(argument.text);
-      }
-      if (known->form == other) {
-        step.name = {};
-        readOther(*this, step, argument);
-      }
-      if (known->form == alone && !argument.empty()) piece.wrong("\"" + std::string(word.text) + "\" stands alone");
-      if ((known->form == names || known->form == labels) && step.names.empty()) piece.wrong("names are missing");
-      if ((known->form == name || known->form == label) && !step.name && step.op != Op::play)
-        piece.wrong("a name is missing");
-      if (step.op == Op::ladder) step.values.push_back(constant(word == "ladder2"));
+      readWord(*this, step, *known, piece);
       if (step.op == Op::each) open.push_back(int(result.size()));
       if (step.op == Op::next) {
         if (open.empty() || result[open.back()].op != Op::each) {
@@ -546,10 +561,8 @@ Script ScriptReader::script(const std::vector<Piece>& words) const {
         open.pop_back();
       }
     } else if (owner == clip && argument.empty()) {
-      auto [name, number] = piece.cut('(');
       step.op = Op::call;
-      step.name = Name(name.text);
-      if (!number.empty()) step.values.push_back(amount(number.part(number.text.substr(0, number.text.size() - 1))));
+      readCall(*this, step, piece);
     } else {
       piece.wrong("unknown word \"" + std::string(piece.text) + "\"");
       continue;

@@ -23,8 +23,12 @@ std::string sentence(const std::string& pattern, std::initializer_list<Part> par
 std::string elementName(Element::Id element, int language) {
   return text("element." + std::string(value(element)), language);
 }
-static bool isAdjective(Element::Id element) { return element == Element::NONE || element == Element::HEALING; }
-std::string join(Element::Id element) { return isAdjective(element) ? " " : element == Element::BOMB ? "s" : ""; }
+
+std::string join(Element::Id element) {
+  if (element == Element::NONE || element == Element::HEALING) return " ";
+  return element == Element::BOMB ? "s" : "";
+}
+
 std::string article(Element::Id element) {
   if (element == Element::NONE) return "";
   return element == Element::BOMB || element == Element::WATER ? "d'" : "de ";

@@ -96,8 +96,8 @@ std::string HITS(int hits, int language) {
 
 std::string SIMPLE(Tier tier, Element::Id element, Form form, int language) {
   constexpr const char* TIERS[] = {"spell.skill_basic", "spell.skill_advanced", "spell.skill_expert"};
-  auto tierWord = text(TIERS[tier], language),
-       kind = text(form == magic ? "spell.skill_magic" : "spell.skill_attack", language);
+  auto tierWord = text(TIERS[tier], language);
+  auto kind = text(form == magic ? "spell.skill_magic" : "spell.skill_attack", language);
   // Adjectives that agree with the kind have two forms: "básico/básica".
   if (auto slash = tierWord.find('/'); slash != tierWord.npos)
     tierWord = form == magic ? tierWord.substr(slash + 1) : tierWord.substr(0, slash);
@@ -110,36 +110,38 @@ std::string SIMPLE(Tier tier, Element::Id element, Form form, int language) {
                                                          {"JOIN", data::join(element)}});
 }
 
-// Builds a description from its words: limit expert:WATER:magic HITS_ALL own:1 hits:5
-static Texts describe(const Spell& spell, const data::Piece& cell) {
+// The key of a sentence: HITS_ALL, limit, own:1, or another spell's own:sawblade.1.
+static std::string sentenceKey(const Spell& spell, const data::Piece& word) {
+  auto [what, argument] = word.cut(':');
+  if (what == "limit") return "spell.LIMIT_BREAK";
+  if (what == "own") {
+    auto [owner, number] = argument.cut('.');
+    if (number.empty()) return "spell." + std::string(spell.key) + ".d" + std::string(argument.text);
+    return "spell." + std::string(owner.text) + ".d" + std::string(number.text);
+  }
+  std::string key = "spell." + std::string(what.text);
+  return hasText(key) ? key : "equip." + std::string(what.text);  // some are shared with equipment
+}
+
+// One word of a description, in all languages.
+static Texts describe(const Spell& spell, const data::Piece& word) {
   Texts result;
-  for (auto& word : cell.words()) {
-    auto [what, argument] = word.cut(':');
-    constexpr std::string_view TIERS[] = {"basic", "advanced", "expert"};
-    auto tier = std::find(std::begin(TIERS), std::end(TIERS), what.text);
-    if (tier != std::end(TIERS)) {
-      auto [element, form] = argument.cut(':');
-      auto id = data::identifier(element, Element::NONE);
-      for (int i = 0; i < LANGUAGES; ++i)
-        result[i] += SIMPLE(Tier(tier - TIERS), id, form == "magic" ? magic : attack, i);
-    } else if (what == "hits") {
-      for (int i = 0; i < LANGUAGES; ++i) result[i] += HITS(argument.whole(), i);
-    } else if (what == "like") {  // a spell further up, whose description is ready
-      auto* other = find(argument.text);
-      if (!other || other >= &spell) argument.wrong("no spell above is called " + std::string(argument.text));
-      else
-        for (int i = 0; i < LANGUAGES; ++i) result[i] += other->description[i];
-    } else {
-      auto [owner, number] = argument.cut('.');  // own:1, or another's: own:sawblade.1
-      std::string key = what == "limit"  ? "spell.LIMIT_BREAK"
-                        : what != "own"  ? "spell." + std::string(what.text)
-                        : number.empty() ? "spell." + std::string(spell.key) + ".d" + std::string(argument.text)
-                                         : "spell." + std::string(owner.text) + ".d" + std::string(number.text);
-      // Some sentences are shared with equipment.
-      if (!hasText(key) && what != "own") key = "equip." + std::string(what.text);
-      auto sentence = texts(key, word);
-      for (int i = 0; i < LANGUAGES; ++i) result[i] += sentence[i];
-    }
+  auto [what, argument] = word.cut(':');
+  constexpr std::string_view TIERS[] = {"basic", "advanced", "expert"};
+  auto tier = std::find(std::begin(TIERS), std::end(TIERS), what.text);
+  if (tier != std::end(TIERS)) {
+    auto [name, form] = argument.cut(':');
+    auto element = data::identifier(name, Element::NONE);
+    for (int i = 0; i < LANGUAGES; ++i)
+      result[i] = SIMPLE(Tier(tier - TIERS), element, form == "magic" ? magic : attack, i);
+  } else if (what == "hits") {
+    for (int i = 0; i < LANGUAGES; ++i) result[i] = HITS(argument.whole(), i);
+  } else if (what == "like") {
+    auto* other = find(argument.text);
+    if (other && other < &spell) return other->description;  // a spell further up, whose description is ready
+    argument.wrong("no spell above is called " + std::string(argument.text));
+  } else {
+    return texts(sentenceKey(spell, word), word);
   }
   return result;
 }
@@ -222,7 +224,11 @@ void load() {
   data::Table table("spells.tsv");
   auto* spell = spells.all.data();
   for (auto& row : table) {
-    spell->description = describe(*spell, row["description"]);
+    // limit expert:WATER:magic HITS_ALL own:1 hits:5
+    for (auto& word : row["description"].words()) {
+      auto part = describe(*spell, word);
+      for (int i = 0; i < LANGUAGES; ++i) spell->description[i] += part[i];
+    }
     for (auto& needed : row["requires"].words())
       if (auto* other = find(needed)) spell->dependencies.push_back(other);
     ++spell;

@@ -68,6 +68,8 @@ struct Spell {
   // use it. `animation2`, if given, is played instead.
   std::vector<Name> animation, animation2;
   std::vector<Spell*> dependencies;
+  int startLevel = 0;  // in a new game
+  bool startOwned = true;
 
   int ID = -1;  // place in ALL_SPELLS
   int uses = 0;
@@ -87,9 +89,6 @@ struct Spell {
   // Whether this bonus skill counts as a limit break: it costs no MP.
   bool limitType() const { return MP.empty() || MP[0] == 0; }
   void reset() { level = 0; }
-
-  int startLevel = 0;
-  bool startOwned = true;
 };
 
 namespace Spells {

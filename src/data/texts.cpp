@@ -10,11 +10,6 @@
 
 namespace {
 
-struct Hash {
-  using is_transparent = void;
-  std::size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
-};
-
 int current = CHINESE;
 constexpr std::string_view COLUMNS[LANGUAGES] = {"zh", "en", "es", "pt", "de", "fr"};
 
@@ -29,11 +24,11 @@ const std::unordered_map<std::string_view, Texts>& all() {
         if (!isNew) row.key().wrong("the text " + std::string(row.key().text) + " stands here twice");
         for (int i = 0; i < LANGUAGES; ++i) {
           auto cell = row.at(i + 1);
+          if (cell == "-") continue;  // empty on purpose
+          place->second[i] = cell.text;
           if (cell.empty())
             data::reportUnfinished(cell.file, cell.line,
                                    std::string(row.key().text) + " is missing in " + std::string(COLUMNS[i]));
-          // A dash is a text that is empty on purpose.
-          else if (cell != "-") place->second[i] = cell.text;
         }
         // Until it is translated, English stands in.
         for (int i = 0; i < LANGUAGES; ++i)
@@ -110,9 +105,10 @@ std::string text(std::string_view key, std::initializer_list<std::string_view> v
 std::string fill(std::string_view pattern, std::initializer_list<std::string_view> values) {
   std::string result;
   for (std::size_t i = 0; i < pattern.size(); ++i) {
-    unsigned place = i + 2 < pattern.size() && pattern[i] == '{' && pattern[i + 2] == '}' ? pattern[i + 1] - '1' : -1;
-    if (place < values.size()) {
-      result += values.begin()[place];
+    const bool braces = i + 2 < pattern.size() && pattern[i] == '{' && pattern[i + 2] == '}';
+    const int number = braces ? pattern[i + 1] - '0' : 0;
+    if (number >= 1 && number <= int(values.size())) {
+      result += values.begin()[number - 1];
       i += 2;
     } else {
       result += pattern[i];
@@ -125,10 +121,12 @@ std::string lowerCase(std::string_view text) {
   std::string result(text);
   for (std::size_t i = 0; i < result.size(); ++i) {
     auto c = (unsigned char)result[i];
-    if (c >= 'A' && c <= 'Z') result[i] = char(c + 32);
-    // À to Þ are the bytes C3 80 to C3 9E, their small letters lie 32 behind; × in between is no letter.
-    else if (c == 0xC3 && i + 1 < result.size()) {
-      auto next = (unsigned char)result[++i];
+    if (c >= 'A' && c <= 'Z') {
+      result[i] = char(c + 32);
+    } else if (c == 0xC3 && i + 1 < result.size()) {
+      // À to Þ are the bytes C3 80 to C3 9E, their small letters lie 32 behind; × in between is no letter.
+      ++i;
+      auto next = (unsigned char)result[i];
       if (next >= 0x80 && next <= 0x9E && next != 0x97) result[i] = char(next + 32);
     }
   }

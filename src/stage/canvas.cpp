@@ -195,35 +195,26 @@ Area areaOf(const Canvas::Step& step) {
           std::min(high(box.y + box.height), high(step.clip.y + step.clip.height))};
 }
 
-Job jobOf(const Canvas::Step& step, double left, double top) {
-  Job job;
-  job.area = areaOf(step);
-  job.blend = step.blend;
-  job.alpha = Pixel(std::lround(std::clamp(step.tint.alpha, 0.f, 1.f) * 256));
-  if (step.kind == Canvas::Step::layer || step.kind == Canvas::Step::endLayer) {
-    job.kind = step.kind == Canvas::Step::layer ? Job::layer : Job::endLayer;
-    return job;
-  }
-  Matrix place = step.place;
-  place.e -= left;
-  place.f -= top;
-  if (step.kind == Canvas::Step::colour) {
-    job.kind = Job::plain;
-    job.alpha = 256;
-    job.inverse = place.inverse();
-    job.halfX = step.size.width / 2;
-    job.halfY = step.size.height / 2;
-    job.middleX = step.size.x + job.halfX;
-    job.middleY = step.size.y + job.halfY;
-    job.round = step.round;
-    job.unit = place.scale();
-    job.upright = place.b == 0 && place.c == 0;
-    Pixel a = step.plain.a;
-    auto value = [&](Pixel c) { return (c * a + 127) / 255; };
-    job.colour = a << 24 | value(step.plain.r) << 16 | value(step.plain.g) << 8 | value(step.plain.b);
-    if (a == 255 && job.round == 0 && job.upright) job.hides = job.area.inside();
-    return job;
-  }
+// `place` takes the fill's units to the target's pixels.
+void prepareFill(Job& job, const Canvas::Step& step, const Matrix& place) {
+  job.kind = Job::plain;
+  job.alpha = 256;
+  job.inverse = place.inverse();
+  job.halfX = step.size.width / 2;
+  job.halfY = step.size.height / 2;
+  job.middleX = step.size.x + job.halfX;
+  job.middleY = step.size.y + job.halfY;
+  job.round = step.round;
+  job.unit = place.scale();
+  job.upright = place.b == 0 && place.c == 0;
+  Pixel a = step.plain.a;
+  auto value = [&](Pixel c) { return (c * a + 127) / 255; };
+  job.colour = a << 24 | value(step.plain.r) << 16 | value(step.plain.g) << 8 | value(step.plain.b);
+  if (a == 255 && job.round == 0 && job.upright) job.hides = job.area.inside();
+}
+
+// `place` takes the image's pixels to the target's.
+void prepareImage(Job& job, const Canvas::Step& step, const Matrix& place) {
   job.image = step.image.get();
   if (step.tint.share > 0) {
     job.share = Pixel(std::lround(std::clamp(step.tint.share, 0.f, 1.f) * 256));
@@ -240,7 +231,7 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
     job.dy = int(place.f);
     job.solid = covers;
     if (covers) job.hides = job.area;
-    return job;
+    return;
   }
   job.kind = Job::sample;
   Matrix back = place.inverse();
@@ -253,6 +244,31 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
   job.v = fixed(back.b / 2 + back.d / 2 + back.f - 0.5);
   if (back.a * back.d - back.b * back.c == 0) job.area = {};  // squashed flat: nothing to see
   if (covers && job.uy == 0 && job.vx == 0) job.hides = job.area.inside();
+}
+
+// (left, top) is the place of the target's corner on the canvas, in pixels.
+Job jobOf(const Canvas::Step& step, double left, double top) {
+  Job job;
+  job.area = areaOf(step);
+  job.blend = step.blend;
+  job.alpha = Pixel(std::lround(std::clamp(step.tint.alpha, 0.f, 1.f) * 256));
+  Matrix place = step.place;
+  place.e -= left;
+  place.f -= top;
+  switch (step.kind) {
+    case Canvas::Step::draw:
+      prepareImage(job, step, place);
+      break;
+    case Canvas::Step::colour:
+      prepareFill(job, step, place);
+      break;
+    case Canvas::Step::layer:
+      job.kind = Job::layer;
+      break;
+    case Canvas::Step::endLayer:
+      job.kind = Job::endLayer;
+      break;
+  }
   return job;
 }
 

@@ -179,8 +179,7 @@ void keepSeen(const Sheet& sheet, Bitmap& map) {
     right = std::max(right, last);
     top = std::min(top, y);
     bottom = y;
-    if (!clear)
-      for (int x = first; x <= last && !clear; ++x) clear = row[x] >> 24 != 255;
+    for (int x = first; x <= last && !clear; ++x) clear = row[x] >> 24 != 255;
   }
   if (right < 0) {
     map = Bitmap{0, 0, map.left, map.top, map.scale, {}, false};

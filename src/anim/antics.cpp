@@ -20,7 +20,7 @@ struct Gag {
 
 namespace {
 
-constexpr int idleLoop = 60;  // ticks; a gag may begin after each loop
+constexpr int idleTicks = 60;  // the length of an idle loop
 
 std::string unlessDash(const data::Piece& cell) { return cell == "-" ? "" : std::string(cell.text); }
 
@@ -28,12 +28,13 @@ const std::vector<Gag>& gags() {
   static const auto* all = [] {
     auto* gags = new std::vector<Gag>;
     static const data::Table table("figures/gags.tsv");
-    for (auto& row : table)
+    for (auto& row : table) {
+      std::string sign(row["beside"].text);
+      if (sign.find('_') == sign.npos) sign.clear();  // "three things in the air" is only a remark
       for (auto& hero : row["heroes"].words())
         gags->push_back({std::string(row.key().text), std::string(hero.text), std::string(row["pose"].text),
-                         unlessDash(row["mood"]), unlessDash(row["hand"]),
-                         row["beside"].text.find('_') == std::string_view::npos ? "" : std::string(row["beside"].text),
-                         std::max(1, row["frames"].whole(40))});
+                         unlessDash(row["mood"]), unlessDash(row["hand"]), sign, std::max(1, row["frames"].whole(40))});
+    }
     return gags;
   }();
   return *all;
@@ -57,6 +58,15 @@ const Reaction* reactionOf(std::string_view hero, std::string_view motion) {
   return found == all->end() ? nullptr : &found->second;
 }
 
+// The frame that the clip has chosen for a sign; 0: any.
+int frameOf(std::string_view sign, const Antics::Now& now) {
+  if (sign == "grave2_1552") return now.grave;
+  if (sign == "spells_1672") return now.circle;
+  if (sign == "zevizbubble_1592") return now.bubble;
+  return 0;
+}
+
+// The icon of a random item.
 int anyItem() {
   for (int tries = 0; tries < 20; ++tries)
     if (int number = 178 + stage::looks.below(110); hasMark(std::to_string(number))) return number;
@@ -70,49 +80,52 @@ void Antics::wait(const Now& now) {
   if (now.darkDouble || !Options::idlePlayers) return;
   const long tick = stage::ticks();
   if (!gag) {
-    if (tick / idleLoop == round) return;
-    round = tick / idleLoop;
+    if (tick / idleTicks == idleLoop) return;
+    idleLoop = tick / idleTicks;
     int drawn = stage::looks.below(200);
-    for (const Gag& one : gags())
-      if (one.hero == now.hero && drawn-- == 0) gag = &one;
+    for (const Gag& one : gags()) {
+      if (one.hero != now.hero) continue;
+      if (drawn == 0) gag = &one;
+      --drawn;
+    }
     if (!gag) return;
     since = tick;
-    round = -1;
+    pass = -1;
     face = gag->mood;
     hand = gag->hand;
     changed = true;
     for (int& thing : thrown) thing = anyItem();
   }
-  if (const long pass = (tick - since) / (gag->frames * 2); pass != round) {
-    round = pass;
+  const int length = gag->frames * 2;
+  if ((tick - since) / length != pass) {
+    pass = (tick - since) / length;
     sign = gag->sign.empty() ? Sign{} : signOf(gag->sign);
-    if (sign.kind == "news") sign.kind = "say";  // a bubble shows what he reads
+    if (sign.kind == "news") sign.kind = "say";  // a bubble shows what the hero reads
   }
-  progress = std::fmod(double(tick - since), gag->frames * 2) / (gag->frames * 2);
+  progress = std::fmod(double(tick - since), length) / length;
+}
+
+// Starts a new motion, which ends any gag.
+void Antics::begin(const Now& now) {
+  motion = now.motion;
+  gag = nullptr;
+  idleLoop = stage::ticks() / idleTicks;
+  sign = {};
+  signFrame = -1;
+  hand.clear();
+  face.clear();
+  if (const Reaction* reaction = reactionOf(now.hero, motion); reaction && !reaction->face.empty())
+    face = signOf(reaction->face, 0, now.darkDouble).what;
+  changed = true;
 }
 
 const Figure& Antics::dress(const Figure& figure, const Now& now, Pose& pose) {
   const std::string held = now.item ? "icon " + std::to_string(now.item) : "";
-  if (motion != now.motion) {
-    motion = now.motion;
-    gag = nullptr;
-    sign = {};
-    round = stage::ticks() / idleLoop;
-    face.clear();
-    hand.clear();
-    if (const Reaction* reaction = reactionOf(now.hero, motion); reaction && !reaction->face.empty())
-      face = signOf(reaction->face, 0, now.darkDouble).what;
-    changed = true;
-    chosen = -1;
-  }
-  // For some signs the clip has chosen the frame; 0 picks one at random.
+  if (motion != now.motion) begin(now);
   if (const Reaction* reaction = reactionOf(now.hero, motion); reaction && !reaction->sign.empty()) {
-    const std::string& piece = reaction->sign;
-    const int frame = piece == "grave2_1552"        ? now.grave
-                      : piece == "spells_1672"      ? now.circle
-                      : piece == "zevizbubble_1592" ? now.bubble
-                                                    : 0;
-    if (frame != chosen) sign = signOf(piece, chosen = frame, now.darkDouble);
+    const int frame = frameOf(reaction->sign, now);
+    if (frame != signFrame) sign = signOf(reaction->sign, frame, now.darkDouble);
+    signFrame = frame;
   }
   progress = now.progress;
   if (now.stands) wait(now);
@@ -136,13 +149,12 @@ const Figure& Antics::dress(const Figure& figure, const Now& now, Pose& pose) {
 }
 
 void Antics::drawBehind(stage::Canvas& canvas) const {
-  if (!sign) return;
-  const double grown =
-      std::clamp(sign.kind == "circle" ? std::min(progress, 1 - progress) * 6 : (progress - 0.75) * 6, 0.0, 1.0);
+  const bool circle = sign.kind == "circle";
+  if (!sign || (!circle && sign.kind != "board")) return;
+  const double grown = std::clamp((circle ? std::min(progress, 1 - progress) : progress - 0.75) * 6, 0.0, 1.0);
   if (grown <= 0) return;
-  if (sign.kind == "board") canvas.push(Matrix::at(14, -16, 1.05, 1.05 * grown));
-  else if (sign.kind == "circle") canvas.push(Matrix::at(0, 0, grown, grown), {float(grown)});
-  else return;
+  if (circle) canvas.push(Matrix::at(0, 0, grown, grown), {float(grown)});
+  else canvas.push(Matrix::at(14, -16, 1.05, 1.05 * grown));
   drawSign(canvas, sign);
   canvas.pop();
 }

@@ -29,16 +29,20 @@ class Antics {
   void drawBeside(stage::Canvas& canvas) const;
 
  private:
+  void begin(const Now& now);
   void wait(const Now& now);
-  Figure own;
+
+  Figure own;  // the dressed figure
   bool changed = true;
   std::string motion, face, hand, look;
-  Sign sign;
-  int chosen = -1;  // the frame that `sign` was made for; -1: none yet
   double progress = 0;
+  Sign sign;
+  int signFrame = -1;  // the frame that `sign` was made for; -1: none yet
+
   const struct Gag* gag = nullptr;
-  long since = 0, round = -1;  // tick when the gag began; its pass, or without a gag the last idle loop
-  std::array<int, 3> thrown{};
+  long idleLoop = -1;           // the last one in which a gag could begin
+  long since = 0, pass = -1;    // of the gag: the tick when it began, and how often it has been repeated
+  std::array<int, 3> thrown{};  // icons of the things that are juggled
 };
 
 }  // namespace anim

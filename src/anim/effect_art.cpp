@@ -1,16 +1,8 @@
 #include "anim/effect_art.h"
 
 #include <algorithm>
-#include <cmath>
-#include <map>
-#include <optional>
-#include <set>
 
 #include "anim/effect_reader.h"
-#include "anim/poses.h"
-#include "anim/svg.h"
-#include "data/clips.h"
-#include "data/reader.h"
 #include "stage/sound.h"
 
 namespace anim {
@@ -22,88 +14,91 @@ using Body = EffectScene::Body;
 using Place = EffectPlace;
 using Line = EffectArt::Line;
 
-constexpr Point middleOfSide{560, 240}, middleOfParty{130, 240}, middleOfStage{350, 250};
-
-static const EffectReader& everyEffect() {
-  static const auto* reader = new EffectReader;
-  return *reader;
-}
-
 const EffectArt* EffectArt::find(std::string_view name) {
-  auto& all = everyEffect().effects;
-  auto found = all.find(name);
-  return found == all.end() ? nullptr : &found->second;
+  static const auto* reader = new EffectReader;
+  const auto found = reader->effects.find(name);
+  return found == reader->effects.end() ? nullptr : &found->second;
 }
 
 // ---------------------------------------------------------------- drawing
 
 static EffectArt::Layer layerOf(const Line& line) {
-  return line.over ? EffectArt::over : line.behind ? EffectArt::behind : EffectArt::front;
+  if (line.over) return EffectArt::over;
+  return line.behind ? EffectArt::behind : EffectArt::front;
 }
 
 bool EffectArt::has(Layer layer) const {
   return std::any_of(lines.begin(), lines.end(), [&](const Line& line) { return layerOf(line) == layer; });
 }
 
+// Draws a line on a body, fitted to its size. Each further copy begins a little later.
+static void drawOn(const Body& body, Point where, EffectBrush brush, int copy = 0) {
+  const Line& line = brush.line;
+  brush.frame -= copy * line.gap;
+  if (brush.frame < 0) return;
+  brush.copy = copy;
+  brush.who = &body;
+  brush.size = std::clamp(body.size() / 115, 0.75, 1.7);
+  if (line.wounds) brush.size *= 0.5 + brush.scene.wounds;
+  brush.at = {where.x + line.at.by.x * brush.size, where.y + line.at.by.y * brush.size};
+  line.block->draw(brush);
+}
+
+static void drawOn(const Body& body, const EffectBrush& brush, int copy = 0) {
+  drawOn(body, brush.line.feet ? body.foot : body.middle, brush, copy);
+}
+
+static void drawOnAll(const std::vector<Body>& bodies, const Body& ifNone, const EffectBrush& brush) {
+  if (bodies.empty()) drawOn(ifNone, brush);
+  for (std::size_t i = 0; i < bodies.size(); ++i) drawOn(bodies[i], brush, int(i));
+}
+
+// Draws a line once, on a spot of the stage.
+static void drawAt(Point spot, EffectBrush brush) {
+  const Line& line = brush.line;
+  brush.at = {spot.x + line.at.by.x, spot.y + line.at.by.y};
+  line.block->draw(brush);
+}
+
 void EffectArt::draw(Canvas& canvas, double frame, const EffectScene& scene, Layer layer) const {
+  const Body &target = scene.target, &caster = scene.caster;
   for (const Line& line : lines) {
     if (layerOf(line) != layer || frame < line.from || frame >= line.to) continue;
-    EffectBrush brush{canvas, line, scene, line.to - line.from};
-    auto on = [&](const Body& body, Point where, int copy) {
-      brush.frame = frame - line.from - copy * line.gap;
-      if (brush.frame < 0) return;
-      brush.copy = copy;
-      brush.who = &body;
-      brush.size = std::clamp(body.size() / 115, 0.75, 1.7);
-      if (line.wounds) brush.size *= 0.5 + scene.wounds;
-      brush.at = {where.x + line.at.by.x * brush.size, where.y + line.at.by.y * brush.size};
-      line.block->draw(brush);
-    };
-    auto everybody = [&](const std::vector<Body>& all, const Body& otherwise) {
-      if (all.empty()) on(otherwise, line.feet ? otherwise.foot : otherwise.middle, 0);
-      int copy = 0;
-      for (auto& body : all) on(body, line.feet ? body.foot : body.middle, copy++);
-    };
-    auto spot = [&](Point where, double ground = 0) {
-      brush.frame = frame - line.from;
-      if (line.feet) where.y += ground;
-      brush.at = {where.x + line.at.by.x, where.y + line.at.by.y};
-      line.block->draw(brush);
-    };
-    const Body& target = scene.target;
+    const EffectBrush brush{canvas, line, scene, line.to - line.from, frame - line.from};
+    const double height = line.feet ? 300 : 240;  // of the middle of a side
     switch (line.at.kind) {
       case Place::target:
-        on(target, line.feet ? target.foot : target.middle, 0);
+        drawOn(target, brush);
         break;
       case Place::foot:
-        on(target, target.foot, 0);
+        drawOn(target, target.foot, brush);
         break;
       case Place::head:
-        on(target, target.head, 0);
+        drawOn(target, target.head, brush);
         break;
       case Place::caster:
-        on(scene.caster, line.feet ? scene.caster.foot : scene.caster.middle, 0);
+        drawOn(caster, brush);
         break;
       case Place::hand:
-        on(scene.caster, scene.caster.hand(), 0);
+        drawOn(caster, caster.hand(), brush);
         break;
       case Place::foes:
-        everybody(scene.foes, scene.target);
+        drawOnAll(scene.foes, target, brush);
         break;
       case Place::friends:
-        everybody(scene.friends, scene.caster);
+        drawOnAll(scene.friends, caster, brush);
         break;
       case Place::side:
-        spot(middleOfSide, 60);
+        drawAt({560, height}, brush);
         break;
       case Place::party:
-        spot(middleOfParty, 60);
+        drawAt({130, height}, brush);
         break;
       case Place::stage:
-        spot(middleOfStage);
+        drawAt({350, 250}, brush);
         break;
       case Place::spot:
-        spot({0, 0});
+        drawAt({0, 0}, brush);
         break;
     }
   }

@@ -16,7 +16,6 @@ using stage::Canvas;
 using stage::Matrix;
 using stage::Point;
 using Line = EffectArt::Line;
-using Shape = EffectShape;
 
 namespace {
 
@@ -47,6 +46,8 @@ double between(double a, double b, double u) { return a + (b - a) * u; }
 Point between(Point a, Point b, double u) { return {between(a.x, b.x, u), between(a.y, b.y, u)}; }
 double sine(double turns) { return std::sin(2 * pi * turns); }
 double cosine(double turns) { return std::cos(2 * pi * turns); }
+// In degrees, 0 to the right and 90 down.
+double direction(double x, double y) { return std::atan2(y, x) * 180 / pi; }
 
 // Random numbers that stay the same from frame to frame for each copy of a line.
 class Dice {
@@ -67,6 +68,7 @@ class Dice {
  private:
   unsigned state;
 };
+
 // ---------------------------------------------------------------- shapes
 
 struct Source {
@@ -79,18 +81,15 @@ struct Source {
 const Source* sourceOf(std::string_view name) {
   if (name.starts_with("icon-")) name.remove_prefix(5);
   static const auto* all = [] {
-    auto* all = new std::map<std::string_view, Source>;
-    auto collect = [&](auto& self, const svg::Element& element, const svg::Element& file, bool icon) -> void {
-      if (element.tag == "g" && element.has("id")) all->try_emplace(element["id"], Source{&element, &file, icon});
-      for (auto& child : element.children) self(self, child, file, icon);
+    auto* sources = new std::map<std::string_view, Source>;
+    auto collect = [&](const std::string& path, bool icon) {
+      const svg::Element& file = svg::file(path);
+      for (const svg::Element* group : file.namedGroups())
+        sources->try_emplace((*group)["id"], Source{group, &file, icon});
     };
-    for (auto& name : stage::contentIn("effects/")) {
-      auto& file = svg::file("effects/" + name);
-      collect(collect, file, file, false);
-    }
-    auto& icons = svg::file("icons/shapes.svg");
-    collect(collect, icons, icons, true);
-    return all;
+    for (auto& file : stage::contentIn("effects/")) collect("effects/" + file, false);
+    collect("icons/shapes.svg", true);
+    return sources;
   }();
   auto found = all->find(name);
   return found == all->end() ? nullptr : &found->second;
@@ -137,7 +136,7 @@ const EffectShape* effectShape(std::string_view name, std::vector<std::string> c
   std::string key(name);
   for (auto& colour : colours) key += ' ' + colour;
   auto [found, fresh] = known->try_emplace(key);
-  Shape& shape = found->second;
+  EffectShape& shape = found->second;
   if (fresh) {
     shape.names = drawingsOf(name);
     shape.colours = std::move(colours);
@@ -156,9 +155,9 @@ const EffectShape* effectShape(std::string_view name, std::vector<std::string> c
 bool hasEffectShape(std::string_view name) { return !drawingsOf(name).empty(); }
 
 // Creatures that only spells show lie in a folder of their own.
-Figure effectFigure(const std::string& who, int variant) {
-  return stage::hasContent("figures/summons/" + who + ".svg") ? Figure::summon(who, variant)
-                                                              : Figure::foe(who, variant);
+Figure effectFigure(const std::string& name, int variant) {
+  if (stage::hasContent("figures/summons/" + name + ".svg")) return Figure::summon(name, variant);
+  return Figure::foe(name, variant);
 }
 
 namespace {
@@ -167,12 +166,16 @@ namespace {
 struct Brush : EffectBrush {
   explicit Brush(const EffectBrush& brush) : EffectBrush(brush) {}
 
-  double u() const { return frame / length; }
+  double u() const { return frame / length; }  // progress through the line, 0 to 1
+  int copies() const { return std::max(1, int(line.n)); }
+  // The place where the line begins; without from= this one.
+  Point start(Point otherwise) const {
+    return line.start ? Point{at.x + line.start->x * size, at.y + line.start->y * size} : otherwise;
+  }
   // The present place of a thing that moves (from= or to=).
   Point here() const {
     if (line.goal) return between(at, *line.goal, speeding(u()));
-    if (!line.starts) return at;
-    return between({at.x + line.start.by.x * size, at.y + line.start.by.y * size}, at, line.still ? u() : soft(u()));
+    return between(start(at), at, line.still ? u() : soft(u()));
   }
   Dice dice(int i) const { return Dice(line.seed + scene.seed * 977 + unsigned(copy) * 131, i); }
   double seen() const {
@@ -202,7 +205,7 @@ struct Brush : EffectBrush {
   }
   // A random point of the ellipse wide= by high= round the place.
   Point spread(Dice& dice) const {
-    double a = dice.part(), r = std::sqrt(dice.part());
+    const double a = dice.part(), r = std::sqrt(dice.part());
     return {at.x + cosine(a) * r * line.wide * size / 2, at.y + sine(a) * r * line.high * size / 2};
   }
   // Calls draw(copy, frame, length) for each copy that is visible now. The n= copies start one after the other while
@@ -210,16 +213,17 @@ struct Brush : EffectBrush {
   template <class Draw>
   void stream(double last, Draw&& draw) const {
     last = std::min(line.last ? line.last : last, length);
-    int n = std::max(1, int(line.n));
+    const int n = copies();
     for (int i = 0; i < n; ++i) {
-      double begin = n > 1 ? (length - last) * i / (n - 1) : 0, now = frame - begin;
+      const double begin = n > 1 ? (length - last) * i / (n - 1) : 0;
+      const double now = frame - begin;
       if (now >= 0 && now < last) draw(i, now, last);
     }
   }
   // The same for copies that start `gap` frames apart and stay until the line ends.
   template <class Draw>
   void row(Draw&& draw) const {
-    int n = std::max(1, int(line.n));
+    const int n = copies();
     for (int i = 0; i < n; ++i) {
       double begin = line.gap * i;
       if (frame >= begin && begin < length) draw(i, frame - begin, length - begin);
@@ -232,7 +236,8 @@ struct Brush : EffectBrush {
 // One thing that appears, perhaps moves, and goes.
 void show(Brush& b) {
   const Line& l = b.line;
-  double pop = l.still ? 1 : springing((b.frame + 1) / 6), s = b.grown() * pop;
+  const double pop = l.still ? 1 : springing((b.frame + 1) / 6);
+  double s = b.grown() * pop;
   if (l.beat) s *= 1 + 0.08 * std::abs(sine(b.frame / 24));
   Point p = b.here();
   if (l.bob) p.y += 5 * sine(b.frame / 40);
@@ -244,15 +249,13 @@ void show(Brush& b) {
 // Flies to its place and is there when the line ends; `far` is how high it is thrown.
 void fly(Brush& b) {
   const Line& l = b.line;
-  int n = std::max(1, int(l.n));
-  double each = b.length - l.gap * (n - 1);
-  Point start = b.at;
-  if (!l.starts) start = b.scene.caster.hand();
+  const int n = b.copies();
+  const double each = b.length - l.gap * (n - 1);
   for (int i = 0; i < n; ++i) {
     double now = b.frame + 1 - l.gap * i;
     if (now <= 0 || now > each) continue;
     Dice dice = b.dice(i);
-    Point from = l.starts ? Point{b.at.x + l.start.by.x * b.size, b.at.y + l.start.by.y * b.size} : start, to = b.at;
+    Point from = b.start(b.scene.caster.hand()), to = b.at;
     from.x += dice.either() * l.wide / 2;
     from.y += dice.either() * l.high / 2;
     if (n > 1) {
@@ -265,19 +268,18 @@ void fly(Brush& b) {
       p.y -= l.far * 4 * u * (1 - u);
       return p;
     };
-    double u = std::pow(now / each, 1.25);
-    for (int k = 3; k >= 0; --k) {
-      double then = u - k * 0.05;
+    const double u = std::pow(now / each, 1.25), s = b.size * between(l.size, l.sizeTo, u);
+    for (int trail = 3; trail >= 0; --trail) {  // three pale copies behind the thing itself
+      const double then = u - trail * 0.05;
       if (then < 0) continue;
-      Point p = place(then), next = place(then + 0.02);
-      double way = std::atan2(next.y - p.y, next.x - p.x) * 180 / pi;
-      double s = b.size * between(l.size, l.sizeTo, u), wide = s;
-      if (!l.starts && !l.back && !l.turns) {  // the tail doesn't reach back behind the hand
+      const Point p = place(then), next = place(then + 0.02);
+      double wide = s;
+      if (!l.start && !l.back && !l.turns) {  // the tail doesn't reach back behind the hand
         constexpr double tail = 90;
         wide *= std::min(1.0, std::hypot(p.x - from.x, p.y - from.y) / (tail * s));
       }
-      b.put(p, wide, s, l.turns ? l.turn + (l.turnTo - l.turn) * then : way,
-            k ? 0.26 - 0.06 * k : std::min(1.0, now / 2), int(b.frame / 2));
+      const double turn = l.turns ? l.turn + (l.turnTo - l.turn) * then : direction(next.x - p.x, next.y - p.y);
+      b.put(p, wide, s, turn, trail ? 0.26 - 0.06 * trail : std::min(1.0, now / 2), int(b.frame / 2));
     }
   }
 }
@@ -288,15 +290,18 @@ void fall(Brush& b) {
   b.stream(9, [&](int i, double now, double last) {
     Dice dice = b.dice(i);
     Point to = b.spread(dice);
-    double s = b.grown() * dice.from(0.8, 1.15), high = l.far ? l.far : 330, down = last - 3;
-    double u = std::min(1.0, (now + 0.5) / down), landed = std::max(0.0, now - down) / 3;
-    Point p{to.x - l.lean * (1 - u), to.y - high * (1 - u)};
-    double way = std::atan2(high, l.lean) * 180 / pi;
-    double turn = l.aim ? way : l.turns ? between(l.turn, l.turnTo, now / last) + dice.from(0, 90) : dice.from(-6, 6);
+    const double s = b.grown() * dice.from(0.8, 1.15), high = l.far ? l.far : 330;
+    const double down = last - 3;  // the frame on which it lands
+    const double u = std::min(1.0, (now + 0.5) / down), landed = std::max(0.0, now - down) / 3;
+    const Point p{to.x - l.lean * (1 - u), to.y - high * (1 - u)};
+    double turn = 0;
+    if (l.aim) turn = direction(l.lean, high);
+    else if (l.turns) turn = between(l.turn, l.turnTo, now / last) + dice.from(0, 90);
+    else turn = dice.from(-6, 6);
     b.put(p, s, s * (1 - 0.3 * landed), turn, std::min(1.0, (now + 1) / 2) * (1 - landed) * l.alpha, i);
     if (l.splash && now >= down) {
       double r = 0.12 + 0.3 * (now - down) / 3;
-      static const Shape& ripple = *effectShape("ripple", {"white"});
+      static const EffectShape& ripple = *effectShape("ripple", {"white"});
       b.put(ripple, to, r * s, r * s, 0, 0.8 * (1 - landed));
     }
   });
@@ -308,9 +313,9 @@ void drop(Brush& b) {
   double down = l.last ? l.last : 5;
   b.row([&](int i, double now, double length) {
     Dice dice = b.dice(i);
-    double s = b.grown(), side = l.n > 1 ? (i % 2 ? 1 : -1) * dice.from(0.2, 0.5) * l.wide : 0;
-    double u = speeding((now + 1) / down), since = now - down;
-    double bump = since > 0 ? std::exp(-since / 3.5) * sine(since / 9) : 0;
+    const double s = b.grown(), side = l.n > 1 ? (i % 2 ? 1 : -1) * dice.from(0.2, 0.5) * l.wide : 0;
+    const double u = speeding((now + 1) / down), since = now - down;
+    const double bump = since > 0 ? std::exp(-since / 3.5) * sine(since / 9) : 0;
     Point p{b.at.x + side * b.size - l.lean * (1 - u), b.at.y - 400 * (1 - u) - std::max(0.0, bump) * 16};
     double turn = l.turns ? between(l.turn, l.turnTo, std::min(1.0, now / down)) : 0;
     b.put(p, (l.flip ? -1 : 1) * s * (1 + bump * 0.1), s * (1 - bump * 0.14), turn,
@@ -321,7 +326,7 @@ void drop(Brush& b) {
 // Things that shoot out of the ground one after the other, and sink again.
 void grow(Brush& b) {
   const Line& l = b.line;
-  int n = std::max(1, int(l.n));
+  const int n = b.copies();
   b.row([&](int i, double now, double length) {
     Dice dice = b.dice(i);
     double place = n > 1 ? (i + 0.5) / n * 2 - 1 : 0;
@@ -334,7 +339,7 @@ void grow(Brush& b) {
     b.put(p, wide, s * up * soft(sunk), turn, std::min(1.0, sunk * 2) * l.alpha, i);
     if (l.shape->rim == 0) return;
     // The clods that it has pushed up lie before its foot.
-    static const Shape& clods = *effectShape("rim", {"earth"});
+    static const EffectShape& clods = *effectShape("rim", {"earth"});
     const double broken = std::abs(wide) * l.shape->rim / 100;
     b.put(clods, p, broken, std::min(broken, std::sqrt(broken)) * soft((now + 1) / 4), 0,
           std::min(1.0, sunk * 3) * l.alpha, i);
@@ -347,17 +352,16 @@ void burst(Brush& b) {
   double far = (l.far ? l.far : 110) * b.size;
   for (int i = 0; i < int(l.n); ++i) {
     Dice dice = b.dice(i);
-    double a = (i + dice.from(0, 0.8)) / l.n, r = far * dice.from(0.55, 1.1),
-           u = slowing((b.frame + 2) / (b.length + 1));
-    double y = sine(a) * r * u * (l.feet ? 0.5 : 1) - (l.feet ? r * 0.7 * u : 0) + l.lean * b.u() * b.u() * b.size;
+    const double a = (i + dice.from(0, 0.8)) / l.n, r = far * dice.from(0.55, 1.1);
+    const double u = slowing((b.frame + 2) / (b.length + 1));
+    const double y =
+        sine(a) * r * u * (l.feet ? 0.5 : 1) - (l.feet ? r * 0.7 * u : 0) + l.lean * b.u() * b.u() * b.size;
     Point p{b.at.x + cosine(a) * r * u, b.at.y + y};
     double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.5 * b.u()) * std::min(1.0, 0.4 + 0.25 * b.frame);
-    double way = std::atan2(sine(a), cosine(a)) * 180 / pi;
-    b.put(p, s, s,
-          l.aim     ? way
-          : l.turns ? dice.from(0, 360) + (l.turnTo - l.turn) * b.u() * dice.either()
-                    : 0,
-          b.fade(1, b.length * 0.45) * l.alpha, i);
+    double turn = 0;
+    if (l.aim) turn = direction(cosine(a), sine(a));
+    else if (l.turns) turn = dice.from(0, 360) + (l.turnTo - l.turn) * b.u() * dice.either();
+    b.put(p, s, s, turn, b.fade(1, b.length * 0.45) * l.alpha, i);
   }
 }
 
@@ -367,8 +371,9 @@ void gather(Brush& b) {
   double far = (l.far ? l.far : 130) * b.size;
   b.stream(14, [&](int i, double now, double last) {
     Dice dice = b.dice(i);
-    double u = speeding(now / last), a = dice.part() + 0.12 * u, r = far * dice.from(0.7, 1.1) * (1 - u);
-    double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.4 * u);
+    const double u = speeding(now / last);
+    const double a = dice.part() + 0.12 * u, r = far * dice.from(0.7, 1.1) * (1 - u);
+    const double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.4 * u);
     b.put({b.at.x + cosine(a) * r, b.at.y + sine(a) * r}, s, s, l.aim ? a * 360 + 180 : 0,
           std::min(1.0, now / 4) * l.alpha, i);
   });
@@ -381,12 +386,9 @@ void rise(Brush& b) {
     Dice dice = b.dice(i);
     Point p = b.spread(dice);
     double u = now / last, far = (l.far ? l.far : 90) * b.size * dice.from(0.8, 1.2);
-    double sway = l.lean * sine(u * 1.2 + dice.part());
-    double s = b.grown() * dice.from(0.75, 1.15) * springing((now + 1) / 5);
-    b.put({p.x + sway, p.y - far * slowing(u * 0.8)}, s, s,
-          l.turns  ? between(l.turn, l.turnTo, u)
-          : l.lean ? sway
-                   : 0,
+    const double sway = l.lean * sine(u * 1.2 + dice.part());
+    const double s = b.grown() * dice.from(0.75, 1.15) * springing((now + 1) / 5);
+    b.put({p.x + sway, p.y - far * slowing(u * 0.8)}, s, s, l.turns ? between(l.turn, l.turnTo, u) : sway,
           Brush::fade(now, last, 2, last * 0.4) * l.alpha, i);
   });
 }
@@ -397,11 +399,11 @@ void orbit(Brush& b) {
   double turns = l.turns ? (l.turnTo - l.turn) / 360 : b.length / 40, open = slowing((b.frame + 1) / 10);
   if (l.back) open *= 1 - speeding(b.u());
   int n = int(l.n);
-  for (int front = 0; front < 2; ++front)
+  for (bool front : {false, true})
     for (int i = 0; i < n; ++i) {
-      double a = double(i) / n + turns * b.u(), near = sine(a);
-      if ((near > 0) != (front == 1)) continue;
-      double s = b.grown() * (1 + 0.22 * near);
+      const double a = double(i) / n + turns * b.u(), near = sine(a);
+      if ((near > 0) != front) continue;
+      const double s = b.grown() * (1 + 0.22 * near);
       Point p{b.at.x + cosine(a) * l.wide / 2 * b.size * open, b.at.y + near * l.high / 2 * b.size * open};
       if (l.lean) p.y -= l.lean * b.size * b.u();
       b.put(p, l.flip && near > 0 ? -s : s, s, l.aim ? a * 360 + 90 : 0, b.seen() * (front ? 1 : 0.6), i);
@@ -425,14 +427,13 @@ void drift(Brush& b) {
 // Out of the caster's mouth or hand, or from `from`, to the place and beyond it, wider and wider.
 void breath(Brush& b) {
   const Line& l = b.line;
-  const Point from = l.starts ? Point{b.at.x + l.start.by.x, b.at.y + l.start.by.y} : b.scene.caster.hand();
+  const Point from = l.start ? Point{b.at.x + l.start->x, b.at.y + l.start->y} : b.scene.caster.hand();
   b.stream(13, [&](int i, double now, double last) {
     Dice dice = b.dice(i);
     const Point to{b.at.x + l.far, b.at.y + dice.either() * l.high / 2};
     const double u = now / last, s = b.grown() * dice.from(0.8, 1.15) * (0.25 + 0.75 * u);
-    const double way = std::atan2(to.y - from.y, to.x - from.x) * 180 / pi;
-    b.put(between(from, to, u), s, s, l.aim ? way : dice.either() * 40, Brush::fade(now, last, 1, 4) * l.alpha,
-          i + int(now / 3));
+    const double turn = l.aim ? direction(to.x - from.x, to.y - from.y) : dice.either() * 40;
+    b.put(between(from, to, u), s, s, turn, Brush::fade(now, last, 1, 4) * l.alpha, i + int(now / 3));
   });
 }
 
@@ -440,8 +441,8 @@ void breath(Brush& b) {
 void hoop(Brush& b, Point at, double radius, bool flat, double alpha) {
   if (alpha < 0.01 || radius < 1) return;
   const int bars = std::clamp(int(radius / 3), 24, 84);
-  const double thick = std::clamp(0.32 + radius / 700, 0.32, 0.8),
-               wide = (2 * radius * std::tan(pi / bars) + 0.3) / 100;
+  const double thick = std::clamp(0.32 + radius / 700, 0.32, 0.8);
+  const double wide = (2 * radius * std::tan(pi / bars) + 0.3) / 100;
   const Matrix place = Matrix::at(at.x, at.y, 1, flat ? 0.36 : 1);
   for (int i = 0; i < bars; ++i) {
     const double turn = 360.0 * i / bars;
@@ -454,7 +455,8 @@ void hoop(Brush& b, Point at, double radius, bool flat, double alpha) {
 void ring(Brush& b) {
   const Line& l = b.line;
   b.row([&](int, double now, double length) {
-    double u = slowing((now + 1) / length), s = b.grown() * (l.back ? 1 - speeding(now / length) : 0.15 + 0.85 * u);
+    const double open = l.back ? 1 - speeding(now / length) : 0.15 + 0.85 * slowing((now + 1) / length);
+    const double s = b.grown() * open;
     hoop(b, b.at, 96 * s, l.flat, Brush::fade(now, length, l.back ? 4 : 1, length * 0.6) * l.alpha);
   });
 }
@@ -467,22 +469,22 @@ void glow(Brush& b) {
         b.fade(l.in ? l.in : 3, l.out ? l.out : b.length * 0.6) * between(l.alpha, l.alphaTo, b.u()));
 }
 
+void fillAll(const Brush& b, double alpha) {
+  stage::Colour colour = b.line.colour;
+  colour.a = std::uint8_t(std::clamp(alpha, 0.0, 1.0) * 255);
+  b.canvas.fill(everything, colour);
+}
+
 // The whole picture in one colour, at once there and soon gone.
 void flash(Brush& b) {
   const Line& l = b.line;
-  double a = l.alpha * b.fade(l.in ? l.in : 1, l.out ? l.out : b.length);
-  stage::Colour colour = l.colour;
-  colour.a = std::uint8_t(std::clamp(a, 0.0, 1.0) * 255);
-  b.canvas.fill(everything, colour);
+  fillAll(b, l.alpha * b.fade(l.in ? l.in : 1, l.out ? l.out : b.length));
 }
 
 // The place goes dark, or into another light, and comes back.
 void dark(Brush& b) {
   const Line& l = b.line;
-  stage::Colour colour = l.colour;
-  double a = l.alpha * soft(b.fade(l.in ? l.in : 8, l.out ? l.out : 10));
-  colour.a = std::uint8_t(std::clamp(a, 0.0, 1.0) * 255);
-  b.canvas.fill(everything, colour);
+  fillAll(b, l.alpha * soft(b.fade(l.in ? l.in : 8, l.out ? l.out : 10)));
 }
 
 // A picture before or behind everything.
@@ -499,30 +501,32 @@ void lens(Brush& b) {
   const double s = std::max(1.0, between(b.line.size, b.line.sizeTo, soft(b.u())));
   const double wide = seen.width / 2, high = seen.height / 2;
   const Point middle{seen.x + wide, seen.y + high};
-  const double x = std::clamp(b.at.x, middle.x - wide * (1 - 1 / s), middle.x + wide * (1 - 1 / s)),
-               y = std::clamp(b.at.y, middle.y - high * (1 - 1 / s), middle.y + high * (1 - 1 / s));
+  const double x = std::clamp(b.at.x, middle.x - wide * (1 - 1 / s), middle.x + wide * (1 - 1 / s));
+  const double y = std::clamp(b.at.y, middle.y - high * (1 - 1 / s), middle.y + high * (1 - 1 / s));
   b.canvas.push(Matrix::at(middle.x - x * s, middle.y - y * s, s, s));
-  if (b.scene.place) b.scene.place(b.canvas);
-  else  // called by prepare(): draw only what takes long
-    for (auto* all : {&b.scene.foes, &b.scene.friends})
-      for (auto& one : *all) {
-        b.canvas.push(Matrix::at(one.foot.x, one.foot.y, one.scale, one.scale));
-        if (one.figure) one.figure.draw(b.canvas, 0);
+  if (b.scene.place) {
+    b.scene.place(b.canvas);
+  } else {  // called by EffectArt::prepare(): only the figures take long to draw
+    for (auto* bodies : {&b.scene.foes, &b.scene.friends})
+      for (auto& body : *bodies) {
+        b.canvas.push(Matrix::at(body.foot.x, body.foot.y, body.scale, body.scale));
+        if (body.figure) body.figure.draw(b.canvas, 0);
         b.canvas.pop();
       }
+  }
   b.canvas.pop();
 }
 
 // Tongues that lick up and flicker.
 void flames(Brush& b) {
   const Line& l = b.line;
-  int n = std::max(1, int(l.n));
+  const int n = b.copies();
   for (int i = 0; i < n; ++i) {
     Dice dice = b.dice(i);
     double place = n > 1 ? double(i) / (n - 1) * 2 - 1 : 0;
-    double now = b.frame - std::abs(place) * 2, length = b.length;
+    const double now = b.frame - std::abs(place) * 2;  // the outer ones begin later
     if (now < 0) continue;
-    double up = springing((now + 1) / 6) * soft((length - b.frame) / 8);
+    const double up = springing((now + 1) / 6) * soft((b.length - b.frame) / 8);
     double s = b.grown() * (1.05 - 0.4 * std::abs(place)) * (1 + 0.1 * sine(b.frame / 7 + dice.part()));
     Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + (i % 2 ? 6 : 0) * b.size};
     b.put(p, s * (0.8 + 0.2 * up), s * up, place * 10 + 3 * sine(b.frame / 9 + dice.part()), l.alpha,
@@ -540,14 +544,12 @@ void pillar(Brush& b) {
 // A beam from its start to the right, or to its end.
 void beam(Brush& b) {
   const Line& l = b.line;
-  Point to = b.at, from = to;
-  if (l.starts) from = {to.x + l.start.by.x * b.size, to.y + l.start.by.y * b.size};
-  else from = b.scene.caster.hand();
-  double far = std::hypot(to.x - from.x, to.y - from.y) + l.far,
-         way = std::atan2(to.y - from.y, to.x - from.x) * 180 / pi;
-  double reach = std::min(1.0, (b.frame + 1) / 3),
-         open = soft((b.length - b.frame) / 6) * (1 + 0.12 * sine(b.frame / 3));
-  double s = between(l.size, l.sizeTo, b.u());
+  const Point to = b.at, from = b.start(b.scene.caster.hand());
+  const double far = std::hypot(to.x - from.x, to.y - from.y) + l.far;
+  const double way = direction(to.x - from.x, to.y - from.y);
+  const double reach = std::min(1.0, (b.frame + 1) / 3);
+  const double open = soft((b.length - b.frame) / 6) * (1 + 0.12 * sine(b.frame / 3));
+  const double s = between(l.size, l.sizeTo, b.u());
   b.put(*l.shape, Matrix::at(from.x, from.y, far * reach / 400, s * open, way), s, l.alpha);
   for (double end : {0.0, far * reach}) {
     const double turn = way * pi / 180;
@@ -560,12 +562,17 @@ void beam(Brush& b) {
 void bolt(Brush& b) {
   const Line& l = b.line;
   b.row([&](int i, double now, double length) {
-    double last = std::min(length, l.last ? l.last : 8);
+    const double last = std::min(length, l.last ? l.last : 8);
     if (now >= last) return;
     Dice dice = b.dice(i * 16 + int(now / 2));
     Dice place = b.dice(i);
-    Point p{b.at.x + (l.n > 1 ? place.either() * l.wide / 2 : 0), b.at.y + (l.n > 1 ? place.either() * l.high / 2 : 0)};
-    double s = b.grown(), high = std::max(0.5, (p.y + 50) / 460), lit = now < 1 || int(now) % 3 ? 1 : 0.55;
+    Point p = b.at;
+    if (l.n > 1) {
+      p.x += place.either() * l.wide / 2;
+      p.y += place.either() * l.high / 2;
+    }
+    const double s = b.grown(), high = std::max(0.5, (p.y + 50) / 460);
+    const double lit = now < 1 || int(now) % 3 ? 1 : 0.55;  // it flickers
     b.put(p, (dice.part() < 0.5 ? -s : s) * (now < 2 ? 1.25 : 1), high, 0, lit * soft((last - now) / 4) * l.alpha,
           int(dice.part() * 3));
   });
@@ -586,10 +593,11 @@ void arcs(Brush& b) {
 void slash(Brush& b) {
   const Line& l = b.line;
   b.row([&](int i, double now, double length) {
-    double last = std::min(length, l.last ? l.last : 9), u = now / last;
+    const double last = std::min(length, l.last ? l.last : 9), u = now / last;
     if (u >= 1) return;
-    double s = b.grown(), turn = l.turn + (l.turns ? i * (l.turnTo - l.turn) : 0), open = slowing((now + 1) / 3);
-    double thick = s > 1.5 ? 1.5 + (s - 1.5) * 0.4 : s;
+    const double turn = l.turn + (l.turns ? i * (l.turnTo - l.turn) : 0);
+    const double s = b.grown(), open = slowing((now + 1) / 3);
+    const double thick = s > 1.5 ? 1.5 + (s - 1.5) * 0.4 : s;
     b.put(b.at, s * open, thick * (1 - u * u) * (l.flip && i % 2 ? -1 : 1), turn, (1 - speeding(u)) * l.alpha, i);
   });
 }
@@ -597,7 +605,7 @@ void slash(Brush& b) {
 // Rolls over the ground from the caster's side to behind the foes.
 void wave(Brush& b) {
   const Line& l = b.line;
-  int n = std::max(1, int(l.n));
+  const int n = b.copies();
   double far = l.far ? l.far : 560;
   for (int i = n - 1; i >= 0; --i) {
     double u = (b.frame - l.gap * i + 1) / (b.length - l.gap * (n - 1));
@@ -611,11 +619,12 @@ void wave(Brush& b) {
 // Clouds that close in under the sky.
 void clouds(Brush& b) {
   const Line& l = b.line;
-  int n = std::max(1, int(l.n));
+  const int n = b.copies();
   for (int i = 0; i < n; ++i) {
     Dice dice = b.dice(i);
-    double in = soft((b.frame + 1) / 12) * soft((b.length - b.frame) / 10), side = i % 2 ? 1 : -1;
-    double x = b.at.x + ((i + 0.5) / n - 0.5) * l.wide, s = b.grown() * dice.from(0.85, 1.25);
+    const double in = soft((b.frame + 1) / 12) * soft((b.length - b.frame) / 10), side = i % 2 ? 1 : -1;
+    const double x = b.at.x + ((i + 0.5) / n - 0.5) * l.wide;
+    const double s = b.grown() * dice.from(0.85, 1.25);
     b.put({x + side * 160 * (1 - in) + 6 * sine(b.frame / 90 + dice.part()), b.at.y + dice.either() * l.high / 2}, s, s,
           0, in * l.alpha, i);
   }
@@ -663,18 +672,20 @@ void rays(Brush& b) {
 // A sign that lies on the ground and turns.
 void sigil(Brush& b) {
   const Line& l = b.line;
-  double s = b.grown() * slowing((b.frame + 1) / 7), turn = l.turns ? between(l.turn, l.turnTo, b.u()) : b.frame * 3;
+  const double s = b.grown() * slowing((b.frame + 1) / 7);
+  const double turn = l.turns ? between(l.turn, l.turnTo, b.u()) : b.frame * 3;
   b.put(*l.shape, Matrix::at(b.at.x, b.at.y, 1, 0.36) * Matrix::at(0, 0, s, s, turn), s, b.seen());
 }
 
 // Links from the start to the place, drawn tight.
 void chain(Brush& b) {
   const Line& l = b.line;
-  Point from = l.starts ? Point{b.at.x + l.start.by.x * b.size, b.at.y + l.start.by.y * b.size} : b.scene.caster.middle;
-  double far = std::hypot(b.at.x - from.x, b.at.y - from.y), s = b.grown(), step = (l.wide ? l.wide : 30) * s;
-  int n = std::max(2, int(far / step));
-  double way = std::atan2(b.at.y - from.y, b.at.x - from.x) * 180 / pi, there = slowing((b.frame + 1) / 7),
-         flow = l.back ? std::fmod(b.frame / 6, 1) : 0;
+  const Point from = b.start(b.scene.caster.middle);
+  const double s = b.grown(), link = (l.wide ? l.wide : 30) * s;
+  const int n = std::max(2, int(std::hypot(b.at.x - from.x, b.at.y - from.y) / link));
+  const double way = direction(b.at.x - from.x, b.at.y - from.y);
+  const double there = slowing((b.frame + 1) / 7);             // how far the chain has got
+  const double flow = l.back ? std::fmod(b.frame / 6, 1) : 0;  // its links move on
   for (int i = 0; i <= n; ++i) {
     double u = (i + flow) / n;
     if (u > there) break;
@@ -707,18 +718,21 @@ void drawHat(Canvas& canvas, const std::string& look) {
 // A creature or hero: each line is one thing that it does on its way from one place to the next.
 void body(Brush& b) {
   const Line& l = b.line;
-  const bool asHeIs = l.who != Line::figureItself;
+  const bool inBattle = l.who != Line::figureItself;  // a body of the scene, dressed and scaled as it stands there
   const EffectScene::Body& who = l.who == Line::caster || !b.who ? b.scene.caster : *b.who;
-  Figure figure = asHeIs ? who.figure : l.hero ? b.scene.heroes[std::size_t(l.hero - 1)] : l.figure;
+  Figure figure = l.figure;
+  if (l.hero) figure = b.scene.heroes[std::size_t(l.hero - 1)];
+  if (inBattle) figure = who.figure;
   if (!l.creature.empty()) figure = effectFigure(l.creature, b.scene.variant);
   if (!l.holds.empty()) figure.wear(l.slot, l.holds);
   if (!figure) return;
-  double s = between(l.size, l.sizeTo, b.u()) * (asHeIs ? who.scale : 1);
+  double s = between(l.size, l.sizeTo, b.u()) * (inBattle ? who.scale : 1);
   if (figure.facing() < 0) s = -s;
   if (l.flip) s = -s;
+  const double in = l.in ? std::clamp((b.frame + 1) / l.in, 0.0, 1.0) : 1;
+  const double out = l.out ? std::min(1.0, (b.length - b.frame) / l.out) : 1;
   stage::Tint tint;
-  tint.alpha = float(std::clamp((l.in ? (b.frame + 1) / l.in : 1) * 1.0, 0.0, 1.0) *
-                     (l.out ? std::min(1.0, (b.length - b.frame) / l.out) : 1) * l.alpha);
+  tint.alpha = float(in * out * l.alpha);
   if (l.dye > 0) {
     tint.to = l.colour;
     tint.share = float(l.dye);
@@ -726,8 +740,12 @@ void body(Brush& b) {
   Point p = b.here();
   if (l.far) p.y -= l.far * 4 * b.u() * (1 - b.u());
   if (l.bob) p.y += 6 * sine(b.frame / 30);
-  const double way = l.stiff ? 0.4 : l.pose == "walk" ? std::fmod(b.frame / 7, 2) : std::min(1.0, b.u());
-  const double now = l.stiff ? 0 : b.scene.seed % 100 + l.from + b.frame;
+  double way = l.pose == "walk" ? std::fmod(b.frame / 7, 2) : std::min(1.0, b.u());
+  double now = b.scene.seed % 100 + l.from + b.frame;
+  if (l.stiff) {
+    way = 0.4;
+    now = 0;
+  }
   const Pose pose = l.pose.empty() ? Pose{} : Pose{l.pose, way};
   b.canvas.push(Matrix::at(p.x, p.y, s * l.wide, std::abs(s) * l.high, between(l.turn, l.turnTo, l.turns ? b.u() : 0)),
                 tint);
@@ -735,51 +753,54 @@ void body(Brush& b) {
     drawHat(b.canvas, who.hat);
   } else {
     figure.draw(b.canvas, now, pose);
-    if (asHeIs && who.rider) who.rider.draw(b.canvas, now, pose);
+    if (inBattle && who.rider) who.rider.draw(b.canvas, now, pose);
   }
   b.canvas.pop();
 }
 
 // ---------------------------------------------------------------- the table
 
+// Lets EffectBlock, which doesn't know Brush, call a block.
 template <void (*block)(Brush&)>
 void with(EffectBrush& plain) {
   Brush brush(plain);
   block(brush);
 }
 
-constexpr EffectBlock blocks[] = {{"show", with<show>, "", 1, 0, 0},
-                                  {"fly", with<fly>, "comet", 1, 0, 0},
-                                  {"fall", with<fall>, "", 12, 190, 70, true},
-                                  {"drop", with<drop>, "rock", 1, 90, 0, true},
-                                  {"grow", with<grow>, "spire", 1, 90, 14, true},
-                                  {"burst", with<burst>, "streak", 12, 0, 0},
-                                  {"gather", with<gather>, "dot", 16, 0, 0},
-                                  {"rise", with<rise>, "twinkle", 12, 90, 60},
-                                  {"orbit", with<orbit>, "twinkle", 6, 130, 44},
-                                  {"drift", with<drift>, "gust", 6, 60, 130},
-                                  {"breath", with<breath>, "puff", 24, 0, 190},
-                                  {"ring", with<ring>, "bar", 1, 0, 0},
-                                  {"glow", with<glow>, "glow", 1, 0, 0},
-                                  {"flash", with<flash>, "", 1, 0, 0, false, EffectBlock::flash},
-                                  {"dark", with<dark>, "", 1, 0, 0, false, EffectBlock::dark},
-                                  {"scenery", with<scenery>, "", 1, 0, 0, false, EffectBlock::scenery},
-                                  {"lens", with<lens>, "", 1, 0, 0, false, EffectBlock::lens},
-                                  {"flames", with<flames>, "tongue", 3, 70, 0, true},
-                                  {"pillar", with<pillar>, "shaft", 1, 0, 0, true},
-                                  {"beam", with<beam>, "beam", 1, 0, 0},
-                                  {"bolt", with<bolt>, "bolt", 1, 90, 20, true},
-                                  {"arcs", with<arcs>, "arc", 5, 100, 120},
-                                  {"slash", with<slash>, "cut", 1, 0, 0},
-                                  {"wave", with<wave>, "crest", 1, 0, 0, true},
-                                  {"clouds", with<clouds>, "storm", 5, 760, 30},
-                                  {"whirl", with<whirl>, "whirl", 1, 0, 0, true},
-                                  {"smoke", with<smoke>, "puff", 7, 70, 40},
-                                  {"rays", with<rays>, "ray", 9, 0, 0},
-                                  {"sigil", with<sigil>, "runes", 1, 0, 0, true},
-                                  {"chain", with<chain>, "link", 1, 0, 0},
-                                  {"aura", with<aura>, "streak", 14, 100, 120, true},
-                                  {"body", with<body>, "", 1, 1, 1, true, EffectBlock::body}};
+constexpr EffectBlock blocks[] = {
+    {"show", with<show>, "", 1, 0, 0},
+    {"fly", with<fly>, "comet", 1, 0, 0},
+    {"fall", with<fall>, "", 12, 190, 70, true},
+    {"drop", with<drop>, "rock", 1, 90, 0, true},
+    {"grow", with<grow>, "spire", 1, 90, 14, true},
+    {"burst", with<burst>, "streak", 12, 0, 0},
+    {"gather", with<gather>, "dot", 16, 0, 0},
+    {"rise", with<rise>, "twinkle", 12, 90, 60},
+    {"orbit", with<orbit>, "twinkle", 6, 130, 44},
+    {"drift", with<drift>, "gust", 6, 60, 130},
+    {"breath", with<breath>, "puff", 24, 0, 190},
+    {"ring", with<ring>, "bar", 1, 0, 0},
+    {"glow", with<glow>, "glow", 1, 0, 0},
+    {"flash", with<flash>, "", 1, 0, 0, false, EffectBlock::flash},
+    {"dark", with<dark>, "", 1, 0, 0, false, EffectBlock::dark},
+    {"scenery", with<scenery>, "", 1, 0, 0, false, EffectBlock::scenery},
+    {"lens", with<lens>, "", 1, 0, 0, false, EffectBlock::lens},
+    {"flames", with<flames>, "tongue", 3, 70, 0, true},
+    {"pillar", with<pillar>, "shaft", 1, 0, 0, true},
+    {"beam", with<beam>, "beam", 1, 0, 0},
+    {"bolt", with<bolt>, "bolt", 1, 90, 20, true},
+    {"arcs", with<arcs>, "arc", 5, 100, 120},
+    {"slash", with<slash>, "cut", 1, 0, 0},
+    {"wave", with<wave>, "crest", 1, 0, 0, true},
+    {"clouds", with<clouds>, "storm", 5, 760, 30},
+    {"whirl", with<whirl>, "whirl", 1, 0, 0, true},
+    {"smoke", with<smoke>, "puff", 7, 70, 40},
+    {"rays", with<rays>, "ray", 9, 0, 0},
+    {"sigil", with<sigil>, "runes", 1, 0, 0, true},
+    {"chain", with<chain>, "link", 1, 0, 0},
+    {"aura", with<aura>, "streak", 14, 100, 120, true},
+    {"body", with<body>, "", 1, 1, 1, true, EffectBlock::body},
+};
 
 }  // namespace
 

@@ -47,15 +47,15 @@ struct EffectBlock {
 struct EffectArt::Line {
   const EffectBlock* block = nullptr;
   double from = 1, to = 1;            // the first frame, and the one after the last
-  bool behind = false, over = false;  // everybody
+  bool behind = false, over = false;  // drawn behind or above everybody
   unsigned seed = 0;
 
   const EffectShape *shape = nullptr, *spark = nullptr;
   stage::Colour colour;  // for blocks without a shape, and to dye a `body`
-  EffectPlace at, start;
-  bool starts = false;               // the line has from=, kept in `start`
-  std::optional<stage::Point> goal;  // to=: a spot of the stage where all copies go
-  bool feet = false;                 // it stands on the ground
+  EffectPlace at;
+  std::optional<stage::Point> start;  // from=: an offset from the place
+  std::optional<stage::Point> goal;   // to=: a spot of the stage where all copies go
+  bool feet = false;                  // it stands on the ground
 
   // The words of a line, explained at the top of effects.txt.
   double size = 1, sizeTo = 1, turn = 0, turnTo = 0, alpha = 1, alphaTo = 1;

@@ -59,23 +59,25 @@ std::pair<double, double> frames(const data::Piece& word) {
   return {from, to};
 }
 
+// "foot,0,-20" or "350,250"
 Place place(const data::Piece& text) {
   Place result;
-  auto parts = text.split(',');
-  std::size_t i = 0;
-  auto& name = parts[0].text;
-  if (name.empty() || !(std::isdigit(static_cast<unsigned char>(name[0])) || name[0] == '-')) {
+  const auto parts = text.split(',');
+  const std::string_view name = parts[0].text;
+  std::size_t i = 0;  // of the offset's x
+  if (!name.empty() && (std::isdigit(static_cast<unsigned char>(name[0])) || name[0] == '-')) {
+    result.kind = Place::spot;
+  } else {
     if (auto* kind = find(places, name)) result.kind = *kind;
     else text.wrong("no place is called " + std::string(name));
-    ++i;
-  } else {
-    result.kind = Place::spot;
+    i = 1;
   }
   if (i < parts.size()) result.by.x = parts[i].number();
   if (i + 1 < parts.size()) result.by.y = parts[i + 1].number();
   return result;
 }
 
+// "1>2", or "1" for both
 std::pair<double, double> range(const data::Piece& text) {
   auto [first, last] = text.cut('>');
   double from = first.number();
@@ -114,8 +116,7 @@ void set(Line& line, const data::Piece& key, const data::Piece& value) {
   } else if (auto* number = find(numbers, key.text)) {
     line.*(*number) = value.number();
   } else if (key == "from") {
-    line.start = place(value);
-    line.starts = true;
+    line.start = place(value).by;
   } else if (key == "to") {
     line.goal = place(value).by;
   } else if (key == "pose") {
@@ -132,7 +133,7 @@ void set(Line& line, const data::Piece& key, const data::Piece& value) {
 
 void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) {
   const auto words = text.words();
-  if (words.size() < 2) return text.wrong("frames and a block, please");
+  if (words.size() < 2) return text.wrong("a line needs its frames and a block");
   if (words[1] == "sound") return addSound(art, text, words, use);
   const EffectBlock* block = effectBlock(words[1].text);
   const auto piece = pieces.find(words[1].text);
@@ -151,8 +152,8 @@ void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) 
     line.wide = block->wide;
     line.high = block->high;
     line.feet = block->feet;
-    line.behind |=
-        block->kind == EffectBlock::dark || block->kind == EffectBlock::scenery || block->kind == EffectBlock::lens;
+    if (block->kind == EffectBlock::dark || block->kind == EffectBlock::scenery || block->kind == EffectBlock::lens)
+      line.behind = true;
   }
   for (std::size_t i = 2; i < words.size(); ++i) {
     const data::Piece& word = words[i];
@@ -168,7 +169,8 @@ void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) 
     } else if (auto* flag = find(flags, said)) {
       line.*(*flag) = true;
     } else if (said == "front") {
-      line.behind = line.over = false;
+      line.behind = false;
+      line.over = false;
     } else if (i == 2 && block && block->kind == EffectBlock::body) {
       figure(line, word);
     } else if (i == 2 && block && hasEffectShape(said)) {
@@ -178,7 +180,7 @@ void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) 
     }
   }
   if (block) return addBlock(art, text, std::move(told), use);
-  if (use.deep > 4) return words[1].wrong("a piece that is made of itself");
+  if (use.depth > 4) return words[1].wrong("a piece that is made of itself");
   addPiece(art, piece->second, told, use);
 }
 
@@ -197,10 +199,10 @@ void EffectReader::addSound(EffectArt& art, const data::Line& text, const std::v
 
 void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& told, const Use& use) {
   const auto& [line, shape, colours, at, from, to] = told;
-  const bool whole = to < 0;  // no last frame is given: it keeps its own length
   Use next;
-  next.stretch = use.stretch * (whole ? 1 : (to - from + 1) / std::max(1, piece.length));
-  next.from = use.from + (from - (whole ? 1 : 0)) * use.stretch - (whole ? 0 : next.stretch);
+  next.stretch = use.stretch;
+  if (to >= 0) next.stretch *= (to - from + 1) / std::max(1, piece.length);  // without a last frame it keeps its length
+  next.from = use.from + from * use.stretch - next.stretch;                  // the piece counts its frames from 1
   next.size = use.size * line.size;
   next.alpha = use.alpha * line.alpha;
   next.colours = piece.colours;
@@ -210,7 +212,7 @@ void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& tol
   next.behind = line.behind;
   next.over = line.over;
   next.add = line.add;
-  next.deep = use.deep + 1;
+  next.depth = use.depth + 1;
   next.last = use.last;
   for (auto& inner : piece.lines) read(art, inner, next);
 }
@@ -221,7 +223,7 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
   const double to = told.to < 0 ? told.from : told.to;
   line.from = use.from + told.from * use.stretch;
   line.to = use.from + (to + 1) * use.stretch;
-  if (!use.deep && line.to > use.last + 1) text.wrong("its clip ends on frame " + std::to_string(use.last));
+  if (use.depth == 0 && line.to > use.last + 1) text.wrong("its clip ends on frame " + std::to_string(use.last));
   line.to = std::min(line.to, use.last + 1.0);  // a piece is cut off where the clip ends
   if (line.from >= line.to) return;
   line.size *= use.size;
@@ -233,9 +235,9 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
     line.high *= use.size;
   }
   line.far *= block.feet ? 1 : use.size;
-  line.at = told.at ? *told.at : use.at ? *use.at : Place{};
   const bool everywhere = block.kind == EffectBlock::dark || block.kind == EffectBlock::flash;
   if (everywhere) line.at = {Place::stage, {}};  // once, not for everybody
+  else line.at = told.at.value_or(use.at.value_or(Place{}));
   line.seed = unsigned(art.lines.size() + 1) * 7919;
   line.colour = svg::parsed(svg::colour(told.colours.empty() ? "white" : told.colours[0]));
   if (!told.colours.empty() && line.dye == 0) line.dye = 0.5;
@@ -245,7 +247,7 @@ void EffectReader::addBlock(EffectArt& art, const data::Line& text, Told&& told,
     if (block.name == "beam") line.spark = effectShape("glow", told.colours);
   }
   if (!line.shape && !everywhere && block.kind != EffectBlock::body && block.kind != EffectBlock::lens)
-    return text.wrong("of which shape? They stand in effects/*.svg and icons/shapes.svg");
+    return text.wrong("no shape is named: they stand in effects/*.svg and icons/shapes.svg");
   art.length = std::max(art.length, int(std::ceil(line.to)) - 1);
   art.lines.push_back(std::move(line));
 }
@@ -267,29 +269,36 @@ void EffectReader::dim(EffectArt& art) {
   art.lines.insert(art.lines.begin(), line);
 }
 
+// An effect's first line: its name, colours and place.
+EffectReader::Record EffectReader::headOf(const data::Line& line) {
+  Record record;
+  const auto words = line.words();
+  for (std::size_t i = 1; i < words.size(); ++i) {
+    if (auto [key, value] = words[i].cut('='); key == "at" && !value.empty()) {
+      record.at = place(value);
+      continue;
+    }
+    if (!isColour(words[i].text)) words[i].wrong("no colour: " + std::string(words[i].text));
+    record.colours.emplace_back(words[i].text);
+  }
+  return record;
+}
+
 EffectReader::EffectReader() {
   std::vector<std::pair<std::string_view, Record>> all;
   for (auto& line : data::lines("effects.txt")) {
     if (line.indent == 0) {
-      auto words = line.words();
-      Record record;
-      for (std::size_t i = 1; i < words.size(); ++i) {
-        if (auto [key, value] = words[i].cut('='); key == "at" && !value.empty()) {
-          record.at = place(value);
-          continue;
-        }
-        if (!isColour(words[i].text)) words[i].wrong("no colour: " + std::string(words[i].text));
-        record.colours.emplace_back(words[i].text);
-      }
-      if (std::any_of(all.begin(), all.end(), [&](auto& one) { return one.first == words[0].text; }))
-        line.wrong("told twice: " + std::string(words[0].text));
-      all.emplace_back(words[0].text, std::move(record));
+      const std::string_view name = line.words()[0].text;
+      if (std::any_of(all.begin(), all.end(), [&](auto& known) { return known.first == name; }))
+        line.wrong("told twice: " + std::string(name));
+      all.emplace_back(name, headOf(line));
     } else if (all.empty()) {
-      line.wrong("whose line is this?");
+      line.wrong("no effect has begun yet");
     } else {
-      auto [from, to] = frames(line.words()[0].split(',')[0]);
-      all.back().second.length = std::max(all.back().second.length, int(std::max(from, to)));
-      all.back().second.lines.push_back(line);
+      Record& record = all.back().second;
+      const auto [from, to] = frames(line.words()[0].split(',')[0]);
+      record.length = std::max(record.length, int(std::max(from, to)));
+      record.lines.push_back(line);
     }
   }
   for (auto& [name, record] : all)

@@ -23,13 +23,15 @@ struct EffectReader {
     int length = 0;
   };
   std::map<std::string_view, Record> pieces;
+  static Record headOf(const data::Line& line);
 
   struct Use {  // what a piece gets from the line that uses it
     double from = 0, stretch = 1, size = 1, alpha = 1;
     std::vector<std::string> colours;
     std::optional<EffectPlace> at;
     bool behind = false, over = false, add = false;
-    int deep = 0, last = 1 << 20;  // nesting depth; the clip's last frame
+    int depth = 0;       // how many pieces it is nested in
+    int last = 1 << 20;  // the clip's last frame
   };
   struct Told;
   void read(EffectArt& art, const data::Line& text, const Use& use);

@@ -32,54 +32,48 @@ const Figure::Body& Figure::body() const {
   std::string key = looks.key();
   {
     std::lock_guard guard(lock);
-    if (auto body = known->find(key); body != known->end()) return *(made = body->second);
+    if (auto body = known->find(key); body != known->end()) made = body->second;
   }
-  auto body = build(looks);
+  if (made) return *made;
+  auto body = build(looks);  // without the lock, since it takes long
   std::lock_guard guard(lock);
   if (known->size() > 160) known->clear();
-  return *(made = known->emplace(key, body).first->second);
+  made = known->emplace(key, body).first->second;
+  return *made;
 }
 
-// ---- what is asked of a figure
+Figure Figure::drawnIn(const std::string& file, int variant) {
+  Figure figure;
+  figure.looks.file = file;
+  figure.looks.variant = variant;
+  return figure;
+}
 
 Figure Figure::foe(const std::string& name, int variant) {
   if (Heroes::numberOf(name)) return Figure::hero(name, true);
   // Without their machines the cat gods are drawn as their rider alone.
   if (name == "GodA" || name == "GodB") return foe("catgodnaked_1150", variant);
-  Figure figure;
-  figure.looks.file = "foes/" + name;
-  figure.looks.variant = variant;
-  return figure;
+  return drawnIn("foes/" + name, variant);
 }
 
 Figure Figure::hero(const std::string& name, bool darkDouble) {
-  Figure figure;
-  figure.looks.file = "heroes/" + name;
-  figure.looks.variant = darkDouble ? 2 : 1;
-  if (!darkDouble) return figure;
+  if (!darkDouble) return drawnIn("heroes/" + name, 1);
   struct Dress {
-    const char *hero, *weapon, *hat, *armour;
+    std::string_view hero;
+    const char *weapon, *hat, *armour;
   };
-  for (auto& [hero, weapon, hat, armour] :
-       {Dress{"Zari", "sword 9", "hat-m 20", "armour-m 26"}, Dress{"Duzeror", "staff 20", "hat-f 30", "armour-f 51"},
-        Dress{"Zeviz", "gun 1", "hat-m 25", "armour-m 25"}, Dress{"Vuza", "bow 15", "hat-f 40", "armour-f 50"}})
+  static constexpr Dress dark[] = {{"Zari", "sword 9", "hat-m 20", "armour-m 26"},
+                                   {"Duzeror", "staff 20", "hat-f 30", "armour-f 51"},
+                                   {"Zeviz", "gun 1", "hat-m 25", "armour-m 25"},
+                                   {"Vuza", "bow 15", "hat-f 40", "armour-f 50"}};
+  Figure figure = drawnIn("heroes/" + name, 2);
+  for (auto& [hero, weapon, hat, armour] : dark)
     if (name == hero) figure.wear("weapon", weapon).wear("hat", hat).wear("armour", armour);
   return figure;
 }
 
-Figure Figure::animal(const std::string& name, int variant) {
-  Figure figure;
-  figure.looks.file = "animals/" + name;
-  figure.looks.variant = variant;
-  return figure;
-}
-
-Figure Figure::summon(const std::string& name, int variant) {
-  Figure figure;
-  figure.looks.file = "summons/" + name;
-  figure.looks.variant = variant;
-  return figure;
-}
+Figure Figure::animal(const std::string& name, int variant) { return drawnIn("animals/" + name, variant); }
+Figure Figure::summon(const std::string& name, int variant) { return drawnIn("summons/" + name, variant); }
 
 Figure Figure::person(const std::string& key) {
   Figure figure;
@@ -139,22 +133,21 @@ Figure& Figure::dye(stage::Colour to, double share) {
 void Figure::draw(stage::Canvas& canvas, double frame, const Pose& pose, const stage::Tint& tint) const {
   const Body& body = this->body();
   if (body.parts.empty()) return;
-  Moment now = body.moment(pose);
-  auto places = body.places(now, frame, body.idling(pose));
+  const Moment now = body.moment(pose);
+  const auto places = body.places(now, frame, body.idling(pose));
   canvas.push({}, tint);
   canvas.pushLayer(1);  // fades as a whole
   const double scale = canvas.drawnScale() * fineness;
   if (now.glow > 0) {
     static const auto light = stage::Picture::made(
-        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -100 200 200\"><radialGradient id=\"g\"><stop "
-        "offset=\"0\" "
-        "stop-color=\"#fffbd0\"/><stop offset=\"1\" stop-color=\"#b8ff9a\" stop-opacity=\"0\"/></radialGradient>"
-        "<circle r=\"100\" fill=\"url(#g)\"/></svg>");
-    double height = headHeight();
+        R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="-100 -100 200 200"><radialGradient id="g">)"
+        R"(<stop offset="0" stop-color="#fffbd0"/><stop offset="1" stop-color="#b8ff9a" stop-opacity="0"/>)"
+        R"(</radialGradient><circle r="100" fill='url(#g)'/></svg>)");
+    const double height = headHeight();
     canvas.picture(light, Matrix::at(0, -height * 0.5, height * 0.008, height * 0.008), {float(0.85 * now.glow / 100)});
   }
   for (const auto& part : body.parts) {
-    if (!(part.faces >> now.face & 1)) continue;
+    if (!part.isSeen(now.face)) continue;
     canvas.image(canvas.bitmap(part.picture, scale), body.placeOf(part.joint, places), {}, stage::Blend::normal, true);
   }
   canvas.pop();
@@ -166,10 +159,10 @@ void Figure::drawPortrait(stage::Canvas& canvas, double size, double frame) cons
   head.headOnly();
   // The middle of the head lies a little below the middle of the frame, however tall the figure is.
   const Body& body = head.body();
-  auto places = body.places(resting, 0, 0);
+  const auto places = body.places(resting, 0, 0);
   const Matrix& on = body.placeOf(body.head, places);
-  Point middle = on * Point{3, -92};
-  double scale = size / 96 * 0.86 / std::max(0.1, std::abs(on.d));
+  const Point middle = on * Point{3, -92};
+  const double scale = size / 96 * 0.86 / std::max(0.1, std::abs(on.d));
   // Hats and buns may stand out above, but no braid hangs out below.
   const double brim = size * 0.7;
   for (const stage::Box& seen :
@@ -190,14 +183,14 @@ void Figure::prepare(double canvasScale, double size) const {
 
 Point Figure::anchor(std::string_view name) const {
   const Body& body = this->body();
-  auto known = body.anchors.find(name);
+  const auto known = body.anchors.find(name);
   if (known == body.anchors.end()) return {};
   return {known->second.x * body.wide * body.mirrored, known->second.y * body.tall};
 }
 
 Point Figure::anchor(std::string_view name, const Pose& pose) const {
   const Body& body = this->body();
-  auto known = body.anchors.find(name);
+  const auto known = body.anchors.find(name);
   if (known == body.anchors.end()) return {};
   return body.placeOf(Joint::figure, body.places(body.moment(pose), 0, 0)) * known->second;
 }
@@ -208,7 +201,7 @@ stage::Box Figure::box() const {
     double left = 1e9, top = 1e9, right = -1e9, bottom = -1e9;
     auto places = body.places(resting, 0, 0);
     for (const auto& part : body.parts) {
-      if (part.shadow || !(part.faces & 1)) continue;
+      if (part.shadow || !part.isSeen(resting.face)) continue;
       stage::Box box = part.picture.box();
       const Matrix& place = body.placeOf(part.joint, places);
       for (Point corner : {Point{box.x, box.y}, Point{box.x + box.width, box.y + box.height}}) {
@@ -231,16 +224,16 @@ Figure::operator bool() const { return (!looks.file.empty() || !looks.person.emp
 
 std::string Figure::svg(const Pose& pose, const std::string& idPrefix) const {
   const Body& body = this->body();
-  Moment now = body.moment(pose);
-  auto places = body.places(now, 0, 0);
+  const Moment now = body.moment(pose);
+  const auto places = body.places(now, 0, 0);
   std::string all;
   int count = 0;
   for (const auto& part : body.parts) {
-    if (!(part.faces >> now.face & 1)) continue;
-    std::string own = part.svg, prefix = idPrefix + std::to_string(count++) + '_';
-    for (std::string_view mark : {std::string_view(" id=\""), std::string_view("url(#")})
-      for (size_t i = 0; (i = own.find(mark, i)) != own.npos; i += mark.size()) own.insert(i + mark.size(), prefix);
-    all += "<g " + svg::transform(body.placeOf(part.joint, places)) + '>' + own + "</g>";
+    if (!part.isSeen(now.face)) continue;
+    std::string shapes = part.svg;
+    svg::prefixIds(shapes, idPrefix + std::to_string(count) + '_');
+    all += "<g " + svg::transform(body.placeOf(part.joint, places)) + '>' + shapes + "</g>";
+    ++count;
   }
   return all;
 }

@@ -96,6 +96,7 @@ class Figure {
     double dyed = 0;
     std::string key() const;
   };
+  static Figure drawnIn(const std::string& file, int variant);
   static std::shared_ptr<const Body> build(const Looks& looks);
   const Body& body() const;
   Looks looks;

@@ -45,26 +45,27 @@ double Figure::Body::idling(const Pose& pose) const {
   return pose.part > 0 ? own + (alone(pose.next, pose.nextAt) - own) * pose.part : own;
 }
 
-std::vector<Matrix> Figure::Body::places(const Moment& p, double frame, double idling) const {
-  Point middle = anchors.find("point2")->second;
-  double height = -anchors.find("point4")->second.y, f = facing;
-  double dx = ahead.x * height * p.forward / 100, dy = ahead.y * height * p.forward / 100;
+std::vector<Matrix> Figure::Body::places(const Moment& now, double frame, double idling) const {
+  const Point middle = anchors.find("point2")->second;
+  const double height = -anchors.find("point4")->second.y;
+  const double dx = ahead.x * height * now.forward / 100, dy = ahead.y * height * now.forward / 100;
+  const Matrix mirror{mirrored, 0, 0, 1, 0, 0};
   std::vector<Matrix> all(joints.size() + 2);
-  Matrix& figure = all[joints.size()];
-  figure = Matrix{mirrored, 0, 0, 1, 0, 0} *
-           about({0, 0}, f * p.lean, p.wide / 100, p.tall / 100, dx, dy - height * p.up / 100) *
-           about(middle, f * p.roll, 1, 1, 0, (-middle.y - height / 4) * p.drop / 100) * Matrix{wide, 0, 0, tall, 0, 0};
-  double shade = std::max(0.3, 1 - p.up / 60);
-  all[joints.size() + 1] = Matrix{mirrored, 0, 0, 1, 0, 0} * Matrix{shade, 0, 0, 1, dx, dy};
-  for (size_t i = 0; i < joints.size(); ++i) {
+  all[joints.size()] =
+      mirror * about({0, 0}, facing * now.lean, now.wide / 100, now.tall / 100, dx, dy - height * now.up / 100) *
+      about(middle, facing * now.roll, 1, 1, 0, (-middle.y - height / 4) * now.drop / 100) *
+      Matrix{wide, 0, 0, tall, 0, 0};
+  const double shade = std::max(0.3, 1 - now.up / 60);  // the width of the shadow, which shrinks as the figure rises
+  all[joints.size() + 1] = mirror * Matrix{shade, 0, 0, 1, dx, dy};
+  for (std::size_t i = 0; i < joints.size(); ++i) {
     const Joint& joint = joints[i];
     Matrix m = placeOf(joint.on, all);
     if (joint.idle.kind && idling > 0) m = m * joint.idle.at(frame, joint.pivot, idling);
-    if (p.arm != 0 && (joint.wind != 0 || joint.blow != 0))
-      m = m * about(joint.pivot, (p.arm > 0 ? joint.blow : -joint.wind) * p.arm / 100);
+    if (now.arm != 0 && (joint.wind != 0 || joint.blow != 0))
+      m = m * about(joint.pivot, (now.arm > 0 ? joint.blow : -joint.wind) * now.arm / 100);
     if (joint.raised != 0) m = m * about(joint.pivot, joint.raised);
-    if (p.leg != 0 && (joint.step != 0 || joint.lift != 0))
-      m = m * about(joint.pivot, joint.step * p.leg / 100, 1, 1, 0, -std::max(0.0, joint.lift * p.leg / 100));
+    if (now.leg != 0 && (joint.step != 0 || joint.lift != 0))
+      m = m * about(joint.pivot, joint.step * now.leg / 100, 1, 1, 0, -std::max(0.0, joint.lift * now.leg / 100));
     if (joint.wide != 1 || joint.tall != 1) m = m * about(joint.pivot, 0, joint.wide, joint.tall);
     all[i] = m;
   }
@@ -92,13 +93,12 @@ bool isNumber(const std::string& look) { return !look.empty() && std::isdigit(st
 std::string faceOf(const std::string& mood, const std::vector<std::string>& own) {
   auto row = moods().find(std::to_string(std::atoi(mood.c_str())));
   if (row == moods().end()) return {};
+  constexpr std::string_view columns[] = {"eyes", "brows", "mouth", "extra"};
   std::string look;
-  std::size_t i = 0;
-  for (auto part : {"eyes", "brows", "mouth", "extra"}) {
-    std::string_view shape = (*row->second)[part].text;
+  for (std::size_t i = 0; i < std::size(columns); ++i) {
+    std::string_view shape = (*row->second)[columns[i]].text;
     if (shape == "-") shape = i < own.size() ? std::string_view(own[i]) : std::string_view();
     if (!shape.empty()) look += (look.empty() ? "" : " ") + std::string(shape);
-    ++i;
   }
   return look;
 }
@@ -242,16 +242,20 @@ class Figure::Builder {
     }
     const bool moves = own.idle.kind || own.wind != 0 || own.blow != 0 || own.raised != 0 || own.step != 0 ||
                        own.lift != 0 || own.wide != 1 || own.tall != 1;
-    if (!moves) return jointOf[name] = own.on;
-    body->joints.push_back(own);
-    return jointOf[name] = int(body->joints.size()) - 1;
+    int index = own.on;
+    if (moves) {
+      index = int(body->joints.size());
+      body->joints.push_back(own);
+    }
+    jointOf[name] = index;
+    return index;
   }
 
   // Whether a worn mood replaces this part of the face; it then stays the same in every pose.
   bool moody(std::string_view part) const {
-    auto eyes = groups.find(part);
-    return ownFace && eyes != groups.end() && (*eyes->second)["data-on"] == "head" &&
-           wardrobe.fills((*eyes->second)["data-slot"]);
+    const auto group = groups.find(part);
+    return ownFace && group != groups.end() && (*group->second)["data-on"] == "head" &&
+           wardrobe.fills((*group->second)["data-slot"]);
   }
 
   // A bit for each face that a part is seen with: "mouth-hurt" stands in for "mouth" when it hurts.
@@ -350,7 +354,7 @@ class Figure::Builder {
   Wardrobe wardrobe{wearer};
   bool sleepless = false;  // everybody but robots has bags under the eyes
   bool ownFace = false, holds = false;
-  double skull = 1;
+  double skull = 1;  // scale of the head
 
   std::map<std::string_view, const Element*> groups, drawn;
   std::map<std::string_view, int> jointOf;
@@ -359,7 +363,8 @@ class Figure::Builder {
 };
 
 std::shared_ptr<const Figure::Body> Figure::build(const Looks& looks) {
-  const std::string view = looks.view == "left" ? "right" : looks.view, source = "figures/" + looks.file + ".svg";
+  const std::string view = looks.view == "left" ? "right" : looks.view;  // the right side, mirrored
+  const std::string source = "figures/" + looks.file + ".svg";
   if (!looks.file.empty() && !stage::hasContent(source)) {
     stage::log("figures: nobody has drawn ", looks.file);
     return std::make_shared<Body>();

@@ -26,15 +26,16 @@ struct Figure::Joint {
 };
 
 struct Figure::Body {
-  std::vector<Joint> joints;  // each after the one that it sits on
   struct Part {
     int joint;
     std::uint8_t faces;  // a bit for each face with which it is seen
     stage::Picture picture;
     std::string svg;
     bool shadow;
+    bool isSeen(int face) const { return faces >> face & 1; }
   };
-  std::vector<Part> parts;  // from back to front
+  std::vector<Joint> joints;  // each after the one that it sits on
+  std::vector<Part> parts;    // from back to front
   std::map<std::string, stage::Point, std::less<>> anchors{
       {"point1", {0, 0}}, {"point2", {0, -50}}, {"point3", {0, -60}}, {"point4", {0, -110}}};
   std::map<std::string, std::string, std::less<>> ownPoses;  // by pose: what this body does instead (a slime hops)

@@ -8,8 +8,6 @@
 namespace anim {
 namespace {
 
-bool starts(std::string_view text, std::string_view with) { return text.substr(0, with.size()) == with; }
-
 // The label that the frame belongs to: the last one at or before it in its block, else the block's first.
 std::string_view labelAt(const Timeline& timeline, const Timeline::Block& block, int frame) {
   std::string_view best;
@@ -28,9 +26,9 @@ std::string_view labelAt(const Timeline& timeline, const Timeline::Block& block,
 std::string_view wholePose(std::string_view label) {
   if (label == "hit" || label == "freeze") return "hurt";
   if (label == "hit2" || label == "hit3" || label == "hit4") return "hurt2";
-  if (starts(label, "evade")) return "evade";
+  if (label.starts_with("evade")) return "evade";
   if (label == "heal") return "heal";
-  if (starts(label, "def") || label == "undefend") return "defend";
+  if (label.starts_with("def") || label == "undefend") return "defend";
   if (label == "cheer") return "cheer";
   if (label == "itemeat" || label == "itemcatch") return "eat";
   if (label == "equip") return "open";
@@ -73,8 +71,28 @@ void Motion::fall(const Timeline& timeline) {
   key(rests, pose, 1);
 }
 
-void Motion::listen(const Timeline& timeline, int from) {
-  for (int frame = from + 1; frame <= last; ++frame)
+// The figure lies still, then wakes up.
+void Motion::revive() {
+  const int length = last - first;
+  kind = MOVE;
+  key(first, "fall", 1);
+  key(first + length * 2 / 5, "fall", 1);
+  key(first + length * 3 / 5, "heal", 0.4);
+  key(last, "heal", 1);
+}
+
+void Motion::enter(const Timeline& timeline) {
+  kind = ENTER;
+  visibleFrom = std::max(first, timeline.frame("intro"));
+  if (visibleFrom > last) visibleFrom = first;
+  for (int at = first; at <= last; ++at)  // Op::rnd skips a part of the wait before it
+    if (const Script* script = timeline.at(at); script && script->front().op == Op::rnd)
+      visibleFrom = std::max(visibleFrom, at + int(script->front().values[0].terms[0].number));
+  findThuds(timeline, visibleFrom);
+}
+
+void Motion::findThuds(const Timeline& timeline, int after) {
+  for (int frame = after + 1; frame <= last; ++frame)
     if (const Script* script = timeline.at(frame))
       if (std::any_of(script->begin(), script->end(), [](const Step& step) { return step.op == Op::shake; }))
         thuds.push_back(frame);
@@ -152,18 +170,15 @@ double Motion::leaving(int frame) const {
   return std::clamp(double(frame - outFrom) / std::max(1, last - 1 - outFrom), 0.0, 1.0);
 }
 
-// Works out an attack: struck, thrown, shot or cast, with the way to the target and back if the clip runs.
-void Motion::fight(const Timeline& timeline, bool hero) {
-  kind = MOVE;
-  std::vector<int> shots, shakes;
-  bool back = false, effect = false,
-       spell = starts(label, "magic") || starts(label, "special") || label == "summon" || label == "charge";
-  const bool throws = starts(label, "itempass") || starts(label, "itemthrow");
+Motion::Attack Motion::readAttack(const Timeline& timeline, bool hero) {
+  Attack attack;
+  attack.spell = label.starts_with("magic") || label.starts_with("special") || label == "summon" || label == "charge";
+  bool back = false;
   for (int frame = first; frame <= last; ++frame) {
     const Script* script = timeline.at(frame);
     if (!script) continue;
     for (const Step& step : *script) {
-      if (step.op == Op::shake) shakes.push_back(frame);
+      if (step.op == Op::shake) attack.shakes.push_back(frame);
       if (step.op == Op::rev) back = !back;
       if (step.op == Op::getxy) back = false;
       if (step.op == Op::run) {
@@ -172,27 +187,37 @@ void Motion::fight(const Timeline& timeline, bool hero) {
         ways.back().last = frame;
         if (!back) ++steps;
       }
-      if (step.op == Op::bow && step.has(0) && step.values[0].terms[0].number == 1) shots.push_back(frame);
+      if (step.op == Op::bow && step.has(0) && step.values[0].terms[0].number == 1) attack.shots.push_back(frame);
       if (step.op != Op::call && step.op != Op::cast) continue;
       if (struck.empty() || struck.back() != frame) struck.push_back(frame);
       if (step.op == Op::call && step.name.text() != "castSpell") continue;
-      effect = true;
-      spell = spell || !hero || !starts(label, "shoot");
+      attack.effect = true;
+      if (!hero || !label.starts_with("shoot")) attack.spell = true;
     }
   }
-  std::vector<int> blows = shots.empty() ? struck : shots;  // for arrows the release counts, not the hit
-  // Vuza and Zeviz run up to the target like the others, but shoot there instead of striking.
-  aims = label == "attack" && !ways.empty() && (timeline.name == Name("Vuza") || timeline.name == Name("Zeviz"));
-  const std::string_view pose = throws                                            ? "throw"
-                                : aims                                            ? "shoot"
-                                : !ways.empty()                                   ? "strike"
-                                : spell                                           ? "cast"
-                                : hero && !(shots.empty() && comesAnew(timeline)) ? "shoot"
-                                                                                  : "strike";
+  return attack;
+}
+
+// Works out an attack: struck, thrown, shot or cast, with the way to the target and back if the clip runs.
+void Motion::fight(const Timeline& timeline, bool hero) {
+  kind = MOVE;
+  const Attack attack = readAttack(timeline, hero);
+  const bool shot = !attack.shots.empty();
+  std::vector<int> blows = shot ? attack.shots : struck;  // for arrows the release counts, not the hit
   if (blows.empty()) blows.push_back((first + last) / 2);
 
+  const bool throws = label.starts_with("itempass") || label.starts_with("itemthrow");
+  const bool runsOn = !shot && comesAnew(timeline);
+  // Vuza and Zeviz run up to the target like the others, but shoot there instead of striking.
+  aims = label == "attack" && !ways.empty() && (timeline.name == Name("Vuza") || timeline.name == Name("Zeviz"));
+  std::string_view pose = "strike";
+  if (throws) pose = "throw";
+  else if (aims) pose = "shoot";
+  else if (ways.empty() && attack.spell) pose = "cast";
+  else if (ways.empty() && hero && !runsOn) pose = "shoot";
   shoots = pose == "shoot" && ways.empty();
-  if (pose != "cast" && shots.empty() && comesAnew(timeline)) {
+
+  if (runsOn && pose != "cast") {
     exit = ONWARD;
     auto lastBlow = blows.end() - 1;
     while (lastBlow != blows.begin() && *lastBlow > last - 8) --lastBlow;
@@ -204,7 +229,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     outFrom = blows.back();
     while (!ways.empty() && ways.back().back) ways.pop_back();
   }
-  if (ways.empty() && shots.empty() && pose != "cast" && !throws && !effect) {  // a missile has to fly: strike earlier
+  if (ways.empty() && !shot && pose != "cast" && !throws && !attack.effect) {  // a missile has to fly: strike earlier
     for (int& blow : blows)
       if (!stamps(timeline, blow)) blow = std::max(first, blow - flight);
   }
@@ -216,7 +241,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
     ways.front().first -= sooner;
     ways.front().last -= sooner;
   }
-  stretchLeaps(blows, shakes);
+  stretchLeaps(blows, attack.shakes);
   perform(blows, pose);
 }
 
@@ -295,41 +320,33 @@ const Motion& Motion::of(const Timeline& timeline, int frame) {
   motion.label = label;
   motion.first = block->first;
   motion.last = block->last;
-  if (label.empty() || label == "stand") return motion;
-  if (std::string_view pose = wholePose(label); !pose.empty()) {
-    motion.through(pose);
-    if (motion.comesAnew(timeline)) {
-      motion.exit = THROWN;
-      motion.outFrom = motion.first + 3;
-    }
-  } else if (label == "revive") {  // wakes up
-    const int length = motion.last - motion.first;
-    motion.kind = MOVE;
-    motion.key(motion.first, "fall", 1);
-    motion.key(motion.first + length * 2 / 5, "fall", 1);
-    motion.key(motion.first + length * 3 / 5, "heal", 0.4);
-    motion.key(motion.last, "heal", 1);
-  } else if (starts(label, "die")) {
-    motion.fall(timeline);
-  } else if (starts(label, "hide")) {
-    motion.kind = LEAVE;
-    motion.listen(timeline, motion.first);
-  } else if (label == "jump") {
-    motion.kind = JUMP;
-  } else if (label == "dragin" || label == "dragout") {
-    motion.kind = DRAGGED;
-  } else if (label == "delay" || starts(label, "intro")) {
-    motion.kind = ENTER;
-    motion.visibleFrom = std::max(block->first, timeline.frame("intro"));
-    if (motion.visibleFrom > block->last) motion.visibleFrom = block->first;
-    for (int at = block->first; at <= block->last; ++at)  // Op::rnd skips a part of the wait before it
-      if (const Script* script = timeline.at(at); script && script->front().op == Op::rnd)
-        motion.visibleFrom = std::max(motion.visibleFrom, at + int(script->front().values[0].terms[0].number));
-    motion.listen(timeline, motion.visibleFrom);
-  } else {
-    motion.fight(timeline, timeline.kind == Timeline::hero);
-  }
+  motion.workOut(timeline);
   return motion;
+}
+
+void Motion::workOut(const Timeline& timeline) {
+  if (label.empty() || label == "stand") return;
+  if (const std::string_view pose = wholePose(label); !pose.empty()) {
+    through(pose);
+    if (!comesAnew(timeline)) return;
+    exit = THROWN;
+    outFrom = first + 3;
+  } else if (label == "revive") {
+    revive();
+  } else if (label.starts_with("die")) {
+    fall(timeline);
+  } else if (label.starts_with("hide")) {
+    kind = LEAVE;
+    findThuds(timeline, first);
+  } else if (label == "jump") {
+    kind = JUMP;
+  } else if (label == "dragin" || label == "dragout") {
+    kind = DRAGGED;
+  } else if (label == "delay" || label.starts_with("intro")) {
+    enter(timeline);
+  } else {
+    fight(timeline, timeline.kind == Timeline::hero);
+  }
 }
 
 }  // namespace anim

@@ -7,7 +7,6 @@
 
 #include "anim/backdrop.h"
 #include "anim/svg.h"
-#include "stage/content.h"
 #include "stage/stage.h"
 #include "state/options.h"
 
@@ -27,45 +26,48 @@ double scattered(int which, int seed) {
   return v - std::floor(v);
 }
 
+// What of a picture lies under another one, which starts at the same corner and is as wide.
+std::shared_ptr<const Bitmap> cutOut(const Bitmap& picture, const Bitmap& shape) {
+  auto cut = std::make_shared<Bitmap>(shape);
+  for (std::size_t i = 0; i < cut->pixels.size(); ++i) {
+    const std::uint32_t cover = cut->pixels[i] >> 24, seen = picture.pixels[i];
+    auto part = [&](int shift) { return ((seen >> shift & 255) * cover / 255) << shift; };
+    cut->pixels[i] = cover << 24 | part(16) | part(8) | part(0);
+  }
+  return cut;
+}
+
 }  // namespace
 
 Scenery::Scenery(const std::string& file, double scale) : file(file), scale(scale) {
-  const std::string_view text = stage::content(file);
-  auto has = [&](const std::string& id) { return text.find("<g id=\"" + id + "\"") != text.npos; };
+  const svg::Element& root = svg::file(file);
   auto together = [&](std::initializer_list<const char*> parts, double height) {
     Canvas canvas(scale);
     for (const char* part : parts)
-      if (has(part)) canvas.image(backdrop(file, part).at(scale));
+      if (const Picture picture = backdrop(file, part)) canvas.image(picture.at(scale));
     return stage::compose(canvas, {0, 0, wide, height});
   };
   still = together({"sky", "land", "front"}, high);
-  for (int i = 1; has("cloud" + std::to_string(i)); ++i) {
-    Picture cloud = backdrop(file, "cloud" + std::to_string(i));
+  for (int i = 1; root.find("cloud" + std::to_string(i)); ++i) {
+    const Picture cloud = backdrop(file, "cloud" + std::to_string(i));
     clouds.push_back({cloud, cloud.box()});
   }
-  if (!clouds.empty()) {
-    auto land = std::make_shared<Bitmap>(*together({"land", "front"}, skyEnds));
-    for (std::size_t i = 0; i < land->pixels.size(); ++i) {
-      const std::uint32_t cover = land->pixels[i] >> 24, seen = still->pixels[i];
-      auto part = [&](int shift) { return ((seen >> shift & 255) * cover / 255) << shift; };
-      land->pixels[i] = cover << 24 | part(16) | part(8) | part(0);
-    }
-    skyline = land;
-  }
-  if (const svg::Element* moving = svg::file(file).find("moving"))
+  if (!clouds.empty()) skyline = cutOut(*still, *together({"land", "front"}, skyEnds));
+  if (const svg::Element* moving = root.find("moving"))
     for (const svg::Element& one : moving->children) {
       auto pivot = one.numbers("data-pivot");
       pivot.resize(2);
       movers.push_back({backdrop(file, std::string(one["id"])), anim::idleOf(one["data-move"]), {pivot[0], pivot[1]}});
     }
-  if (has("rays")) rays = backdrop(file, "rays");
-  if (auto at = text.find("data-air=\""); at != text.npos) {
-    const std::string_view how = text.substr(at + 10, text.find('"', at + 10) - at - 10);
+  rays = backdrop(file, "rays");
+  if (const svg::Element* flying = root.find("air")) {
     mote = backdrop(file, "air");
     const stage::Box box = mote.box();
     moteMiddle = {box.x + box.width / 2, box.y + box.height / 2};
-    air = how.starts_with("rise") ? RISE : how.starts_with("float") ? FLOAT : FALL;
-    motes = std::atoi(std::string(how.substr(how.find(' ') + 1)).c_str());
+    const std::string_view how = (*flying)["data-air"];
+    if (how.starts_with("rise")) air = RISE;
+    if (how.starts_with("float")) air = FLOAT;
+    motes = int(flying->number("data-air"));
   }
 }
 
@@ -97,9 +99,9 @@ bool Scenery::update(std::shared_ptr<const Scenery>& held, const std::string& fi
 void Scenery::draw(Canvas& canvas) const {
   const double now = Options::idleBackgrounds ? double(stage::ticks()) : 400;
   canvas.image(still);
-  int count = 0;
-  for (auto& cloud : clouds) {
-    const double way = wide + cloud.box.width + 40, speed = 0.11 + 0.05 * (count++ % 3);
+  for (std::size_t i = 0; i < clouds.size(); ++i) {
+    const Cloud& cloud = clouds[i];
+    const double way = wide + cloud.box.width + 40, speed = 0.11 + 0.05 * double(i % 3);
     const double left = std::fmod(cloud.box.x + cloud.box.width + 20 + now * speed, way) - cloud.box.width - 20;
     canvas.picture(cloud.picture, Matrix::at(std::round((left - cloud.box.x) * scale) / scale, 0));
   }

@@ -44,12 +44,14 @@ const std::map<std::string, Piece, std::less<>>& pieces() {
   return *all;
 }
 
-// Words on a board, in two lines.
-bool drawWords(stage::Canvas& canvas, const std::string& key) {
-  static const auto* words = new Index(indexed("figures/words.tsv"));
-  auto row = words->find(key);
-  if (row == words->end()) return false;
-  std::string text(row->second->at(std::size_t(1 + language())).text);
+const Index& boardTexts() {
+  static const auto* rows = new Index(indexed("figures/words.tsv"));
+  return *rows;
+}
+
+// A text of boardTexts() in the current language, in two lines.
+void writeOnBoard(stage::Canvas& canvas, const data::Table::Row& row) {
+  std::string text(row.at(std::size_t(1 + language())).text);
   std::replace(text.begin(), text.end(), '|', '\n');
   stage::TextStyle style{.size = 17,
                          .colour = stage::rgb(0xfff8e4),
@@ -60,7 +62,6 @@ bool drawWords(stage::Canvas& canvas, const std::string& key) {
   canvas.push(Matrix::at(-31, -stage::measureText(text, style).height / 2));
   stage::drawText(canvas, text, style);
   canvas.pop();
-  return true;
 }
 
 }  // namespace
@@ -74,15 +75,17 @@ Sign signOf(std::string_view name, int frame, bool darkDouble) {
   const Piece& piece = found->second;
   if (darkDouble && piece.darkDouble == "hidden") return {};
   if (darkDouble && piece.darkDouble != "-") return {piece.kind, piece.darkDouble};
-  int most = int(piece.shows.size()),
-      which = frame > 0 ? std::clamp(frame - piece.first, 0, most - 1) : stage::looks.below(most);
+  const int most = int(piece.shows.size());
+  const int which = frame > 0 ? std::clamp(frame - piece.first, 0, most - 1) : stage::looks.below(most);
   return {piece.kind, piece.shows[std::size_t(which)]};
 }
 
 void drawSign(stage::Canvas& canvas, const Sign& sign) {
   if (!sign) return;
-  if (sign.kind == "circle")
-    return canvas.picture(pieceAlone(sign.what + (sign.what == "circle-2" ? " sun" : " violet")));
+  if (sign.kind == "circle") {
+    canvas.picture(pieceAlone(sign.what + (sign.what == "circle-2" ? " sun" : " violet")));
+    return;
+  }
   double x = 0, y = -45, scale = 0.86;
   std::string base = "bubble-" + sign.kind;
   if (sign.kind == "board") {
@@ -101,15 +104,17 @@ void drawSign(stage::Canvas& canvas, const Sign& sign) {
   canvas.push(Matrix::at(x, y, scale, scale));
   if (std::isdigit(static_cast<unsigned char>(sign.what[0])))
     canvas.picture(emblem(std::atoi(sign.what.c_str())), Matrix{1, 0, 0, 1, -25, -25});
-  else if (!drawWords(canvas, sign.what)) canvas.picture(pieceAlone(sign.what));
+  else if (auto row = boardTexts().find(sign.what); row != boardTexts().end()) writeOnBoard(canvas, *row->second);
+  else canvas.picture(pieceAlone(sign.what));
   canvas.pop();
 }
 
 void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double size) {
-  static const auto letter = stage::Picture::made(
-      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-16 -16 32 32\"><g fill=\"none\" stroke-linejoin=\"round\" "
-      "stroke-linecap=\"round\"><path id=\"z\" d=\"M-8 -9 L8 -9 L-8 9 L8 9\" stroke=\"#34518a\" stroke-width=\"10\"/>"
-      "<path d=\"M-8 -9 L8 -9 L-8 9 L8 9\" stroke=\"#fffdf0\" stroke-width=\"5\"/></g></svg>");
+  static const auto letter =
+      stage::Picture::made(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="-16 -16 32 32">)"
+                           R"(<g fill="none" stroke-linejoin="round" stroke-linecap="round">)"
+                           R"(<path d="M-8 -9 L8 -9 L-8 9 L8 9" stroke="#34518a" stroke-width="10"/>)"
+                           R"(<path d="M-8 -9 L8 -9 L-8 9 L8 9" stroke="#fffdf0" stroke-width="5"/></g></svg>)");
   constexpr int letters = 3, apart = 24;
   canvas.push(Matrix::at(head.x, head.y, size, size));
   for (int i = 0; i < letters; ++i) {

@@ -6,13 +6,14 @@
 #include "anim/svg.h"
 #include "anim/theme.h"
 #include "anim/wardrobe.h"
+#include "data/reader.h"
 #include "stage/content.h"
 #include "stage/log.h"
 
 namespace anim {
 namespace {
 
-// An empty group of the picture that says what belongs in it: data-figure, data-look or data-tile.
+// The tag of a group. Its data-figure, data-look or data-tile says what is to be drawn into it.
 struct Gap {
   std::string tag;
   std::string get(const std::string& name) const {
@@ -50,23 +51,23 @@ std::string pieceArt(const Gap& gap, const std::string& prefix) {
   return sketch.inner(prefix);
 }
 
+Figure figureOf(const std::string& name, int variant) {
+  if (isDrawn("heroes", name)) return Figure::hero(name);
+  if (isDrawn("foes", name)) return Figure::foe(name, variant);
+  if (isDrawn("animals", name)) return Figure::animal(name, variant);
+  return Figure::person(name);
+}
+
 std::string figureArt(const Gap& gap, const std::string& prefix) {
-  const std::string who = gap.get("figure"), looks = gap.get("look");
-  const int variant = std::max(1, std::atoi(gap.get("variant").c_str()));
-  const bool hero = isDrawn("heroes", who);
-  Figure figure = hero                      ? Figure::hero(who)
-                  : isDrawn("foes", who)    ? Figure::foe(who, variant)
-                  : isDrawn("animals", who) ? Figure::animal(who, variant)
-                                            : Figure::person(who);
+  const std::string name = gap.get("figure"), looks = gap.get("look");
+  Figure figure = figureOf(name, std::max(1, std::atoi(gap.get("variant").c_str())));
   if (const std::string view = gap.get("view"); !view.empty()) figure.seenFrom(view);
   int count = 0;
-  for (std::size_t from = 0; from < looks.size();) {  // "hat-m 13, sword 4"
-    const std::size_t comma = std::min(looks.find(',', from), looks.size());
-    while (looks[from] == ' ') ++from;
-    const std::string look = looks.substr(from, comma - from);
+  for (auto& part : data::Piece{looks, {}, 0}.split(',')) {  // "hat-m 13, sword 4"
+    const std::string look(part.text.substr(std::min(part.text.find_first_not_of(' '), part.text.size())));
+    ++count;
     // Townsfolk wear a look under its kind ("hat"), so that it replaces their own.
-    figure.wear(hero ? "look" + std::to_string(++count) : look.substr(0, look.find('-')), look);
-    from = comma + 1;
+    figure.wear(isDrawn("heroes", name) ? "look" + std::to_string(count) : look.substr(0, look.find('-')), look);
   }
   if (const std::string mood = gap.get("mood"); !mood.empty()) figure.wear("mood", mood);
   for (auto& part : svg::words(gap.get("hide"))) figure.hide(part);
@@ -77,21 +78,26 @@ std::string figureArt(const Gap& gap, const std::string& prefix) {
   return figure.svg({std::string_view(pose).substr(0, colon), at}, prefix);
 }
 
+// Empty for an ordinary group.
+std::string artFor(const Gap& gap, const std::string& prefix) {
+  if (const auto tile = svg::words(gap.get("tile")); tile.size() == 2) return tileArt(tile[0], tile[1], prefix);
+  if (!gap.get("figure").empty()) return figureArt(gap, prefix);
+  return gap.get("look").empty() ? "" : pieceArt(gap, prefix);
+}
+
+// Draws into each gap what belongs there.
 std::string filled(std::string picture) {
   int count = 0;
-  for (std::size_t at = 0; (at = picture.find("<g", at)) != picture.npos; ++at) {
-    const std::size_t end = picture.find('>', at);
+  std::size_t end = 0;
+  for (std::size_t at = picture.find("<g"); at != picture.npos; at = picture.find("<g", end)) {
+    end = picture.find('>', at);
     const Gap gap{picture.substr(at, end + 1 - at)};
-    const auto tile = svg::words(gap.get("tile"));
-    const bool figure = !gap.get("figure").empty();
-    if (!figure && tile.size() != 2 && gap.get("look").empty()) continue;
-    const std::string prefix = "s" + std::to_string(++count) + '_';
-    const std::string art = tile.size() == 2 ? tileArt(tile[0], tile[1], prefix)
-                            : figure         ? figureArt(gap, prefix)
-                                             : pieceArt(gap, prefix);
+    const std::string art = artFor(gap, "s" + std::to_string(count) + '_');
+    if (art.empty()) continue;
+    ++count;
     if (gap.tag.ends_with("/>")) picture.replace(end - 1, 2, ">" + art + "</g>");
     else picture.insert(end + 1, art);
-    at = end + art.size();
+    end += art.size();
   }
   return picture;
 }

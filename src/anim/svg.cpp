@@ -91,23 +91,29 @@ struct Hsv {
 };
 
 Hsv hsvOf(stage::Colour c) {
-  double r = c.r / 255.0, g = c.g / 255.0, b = c.b / 255.0, most = std::max({r, g, b}),
-         range = most - std::min({r, g, b});
+  const double r = c.r / 255.0, g = c.g / 255.0, b = c.b / 255.0;
+  const double most = std::max({r, g, b}), range = most - std::min({r, g, b});
   if (range == 0) return {0, 0, most};
-  double h = most == r ? (g - b) / range : most == g ? 2 + (b - r) / range : 4 + (r - g) / range;
+  double h = 4 + (r - g) / range;
+  if (most == r) h = (g - b) / range;
+  else if (most == g) h = 2 + (b - r) / range;
   h /= 6;
   return {h - std::floor(h), range / most, most};
+}
+
+std::string hex(int r, int g, int b) {
+  char out[8];
+  std::snprintf(out, sizeof out, "#%02x%02x%02x", r, g, b);
+  return out;
 }
 
 std::string hex(Hsv c) {
   double part = (c.h - std::floor(c.h)) * 6, f = part - std::floor(part);
   double p = c.v * (1 - c.s), q = c.v * (1 - c.s * f), t = c.v * (1 - c.s * (1 - f)), v = c.v;
   const std::array<std::array<double, 3>, 6> sides{{{v, t, p}, {q, v, p}, {p, v, t}, {p, q, v}, {t, p, v}, {v, p, q}}};
-  char out[8];
-  auto& rgb = sides[size_t(part) % 6];
+  auto& [r, g, b] = sides[size_t(part) % 6];
   auto whole = [](double value) { return int(std::lround(std::clamp(value, 0.0, 1.0) * 255)); };
-  std::snprintf(out, sizeof out, "#%02x%02x%02x", whole(rgb[0]), whole(rgb[1]), whole(rgb[2]));
-  return out;
+  return hex(whole(r), whole(g), whole(b));
 }
 
 // The four tones of a base colour, from light to outline: light ones lean to yellow, dark ones to violet.
@@ -123,10 +129,32 @@ std::array<std::string, 4> tones(std::string_view base) {
           hex({toward(0.70), std::min(1.0, s + 0.12), v * (0.26 + 0.1 * s) + 0.02})};
 }
 
-void replaceIds(std::string& text, const std::string& prefix) {
-  for (std::string_view mark : {std::string_view(" id=\""), std::string_view("url(#")})
-    for (size_t at = 0; (at = text.find(mark, at)) != text.npos; at += mark.size() + prefix.size())
-      text.insert(at + mark.size(), prefix);
+// The attributes of a shape as it is drawn: those of its classes instead of the classes. Those that `given` sets are
+// left out.
+std::vector<std::pair<std::string_view, std::string_view>> dressed(const Element& shape, const Dress& dress,
+                                                                   const std::string& given) {
+  std::vector<std::pair<std::string_view, std::string_view>> all;
+  auto isGiven = [&](std::string_view name) {
+    const size_t at = given.find(std::string(name) + "=\"");
+    return at != given.npos && (at == 0 || given[at - 1] == ' ');
+  };
+  auto set = [&](std::string_view name, std::string_view value) {
+    auto known = std::find_if(all.begin(), all.end(), [&](auto& attribute) { return attribute.first == name; });
+    if (known == all.end()) all.emplace_back(name, value);
+    else known->second = value;
+  };
+  for (auto& [name, value] : shape.attributes)
+    if (name != "class" && name != "id" && name != "display" && !name.starts_with("data-") && !isGiven(name))
+      set(name, value);
+  for (std::string_view classes = shape["class"]; !classes.empty();) {
+    const std::string_view one = classes.substr(0, classes.find(' '));
+    classes.remove_prefix(std::min(classes.size(), one.size() + 1));
+    const auto rule = dress.colours.find(one);
+    if (rule == dress.colours.end()) continue;
+    for (auto& [property, value] : rule->second)
+      if ((property == "stop-color") == (shape.tag == "stop")) set(property, value);
+  }
+  return all;
 }
 
 }  // namespace
@@ -165,6 +193,16 @@ const Element* Element::find(std::string_view id) const {
   return nullptr;
 }
 
+std::vector<const Element*> Element::namedGroups() const {
+  std::vector<const Element*> all;
+  if (tag == "g" && has("id")) all.push_back(this);
+  for (const Element& child : children) {
+    const auto inner = child.namedGroups();
+    all.insert(all.end(), inner.begin(), inner.end());
+  }
+  return all;
+}
+
 const Element& file(std::string_view path) {
   static auto* files = new std::map<std::string, Element>;
   static std::mutex lock;
@@ -175,8 +213,10 @@ const Element& file(std::string_view path) {
 }
 
 void addRules(Colours& colours, std::string_view css) {
-  for (size_t at = 0; (at = css.find('.', at)) != css.npos;) {
-    size_t open = css.find('{', at), close = css.find('}', open);
+  size_t close = 0;
+  for (size_t at = css.find('.'); at != css.npos; at = css.find('.', close)) {
+    const size_t open = css.find('{', at);
+    close = css.find('}', open);
     if (close == css.npos) return;
     std::string_view name = css.substr(at + 1, open - at - 1);
     while (!name.empty() && blank(name.back())) name.remove_suffix(1);
@@ -192,15 +232,13 @@ void addRules(Colours& colours, std::string_view css) {
       std::erase_if(value, blank);
       rule.emplace_back(property, value);
     }
-    at = close;
   }
 }
 
 void addTones(Colours& colours, char role, std::string_view base) {
   auto tone = tones(colour(base));
   auto name = [&](char kind) { return std::string{role, kind}; };
-  for (int i = 0; i < 4; ++i)
-    colours[name(char('1' + i))] = {{"fill", tone[size_t(i)]}, {"stop-color", tone[size_t(i)]}};
+  for (size_t i = 0; i < 4; ++i) colours[name(char('1' + i))] = {{"fill", tone[i]}, {"stop-color", tone[i]}};
   colours[name('o')] = {{"stroke", tone[3]}};
   colours[name('s')] = {{"stroke", tone[1]}};
 }
@@ -209,11 +247,9 @@ void mix(Colours& colours, stage::Colour to, double share) {
   for (auto& [name, rule] : colours)
     for (auto& [property, value] : rule) {
       if (value.size() < 4 || value[0] != '#') continue;
-      stage::Colour own = parsed(value);
+      const stage::Colour own = parsed(value);
       auto between = [&](int a, int b) { return int(std::lround(a * (1 - share) + b * share)); };
-      char out[8];
-      std::snprintf(out, sizeof out, "#%02x%02x%02x", between(own.r, to.r), between(own.g, to.g), between(own.b, to.b));
-      value = out;
+      value = hex(between(own.r, to.r), between(own.g, to.g), between(own.b, to.b));
     }
 }
 
@@ -247,55 +283,41 @@ std::string transform(const stage::Matrix& m) {
          number(m.e) + ' ' + number(m.f) + ")\"";
 }
 
+void prefixIds(std::string& drawing, const std::string& prefix) {
+  for (std::string_view mark : {" id=\"", "url(#"})
+    for (size_t at = drawing.find(mark); at != drawing.npos; at = drawing.find(mark, at + mark.size() + prefix.size()))
+      drawing.insert(at + mark.size(), prefix);
+}
+
 void Sketch::add(const Element& shape, const Dress& dress, const std::string& attributes) {
-  add(shape, dress, attributes, Ink{});
+  write(shape, dress, attributes, Ink{}, body);
 }
 
 void Sketch::open(const Element& shape, const Dress& dress, const std::string& attributes) {
   Ink ink;
-  tag(shape, dress, attributes, ink, body);
+  writeTag(shape, dress, attributes, ink, body);
   body += '>';
 }
 
-void Sketch::add(const Element& shape, const Dress& dress, const std::string& attributes, Ink ink) {
-  std::string out;
-  tag(shape, dress, attributes, ink, out);
-  body += out;
+void Sketch::write(const Element& shape, const Dress& dress, const std::string& attributes, Ink ink, std::string& out) {
+  writeTag(shape, dress, attributes, ink, out);
   if (shape.children.empty()) {
-    body += "/>";
+    out += "/>";
     return;
   }
-  body += '>';
+  out += '>';
   for (const Element& child : shape.children) {
-    bool left = std::any_of(dress.without.begin(), dress.without.end(), [&](auto mark) { return child.has(mark); });
-    if (!left) add(child, dress, {}, ink);
+    const bool leftOut =
+        std::any_of(dress.without.begin(), dress.without.end(), [&](auto mark) { return child.has(mark); });
+    if (!leftOut) write(child, dress, {}, ink, out);
   }
-  body += "</" + std::string(shape.tag) + '>';
+  out += "</" + std::string(shape.tag) + '>';
 }
 
-// Writes the opening tag without its ">"; classes are replaced by the attributes that they stand for.
-void Sketch::tag(const Element& shape, const Dress& dress, const std::string& attributes, Ink& ink, std::string& out) {
-  std::vector<std::pair<std::string_view, std::string_view>> all;
-  auto set = [&](std::string_view name, std::string_view value) {
-    for (auto& known : all)
-      if (known.first == name) return void(known.second = value);
-    all.emplace_back(name, value);
-  };
-  std::string_view classes = shape["class"];
-  auto given = [&](std::string_view name) {
-    size_t at = attributes.find(std::string(name) + "=\"");
-    return at != attributes.npos && (at == 0 || attributes[at - 1] == ' ');
-  };
-  for (auto& [name, value] : shape.attributes)
-    if (name != "class" && name != "id" && name != "display" && !name.starts_with("data-") && !given(name))
-      set(name, value);
-  while (!classes.empty()) {
-    std::string_view one = classes.substr(0, classes.find(' '));
-    classes.remove_prefix(std::min(classes.size(), one.size() + 1));
-    if (auto rule = dress.colours.find(one); rule != dress.colours.end())
-      for (auto& [property, value] : rule->second)
-        if ((property == "stop-color") == (shape.tag == "stop")) set(property, value);
-  }
+// Writes the opening tag without its ">". `ink` comes from the parent, and is passed on to the children.
+void Sketch::writeTag(const Element& shape, const Dress& dress, const std::string& attributes, Ink& ink,
+                      std::string& out) {
+  const auto all = dressed(shape, dress, attributes);
   for (auto& [name, value] : all) {
     if (name == "fill") ink.fill = value != "none";
     if (name == "stroke") ink.stroke = value != "none";
@@ -314,28 +336,26 @@ void Sketch::tag(const Element& shape, const Dress& dress, const std::string& at
       out += name;
     }
     out += "=\"";
-    if (size_t at = value.find("url(#"); at != value.npos)
-      out += "url(#" + reference(value.substr(at + 5, value.find(')', at) - at - 5), dress) + ')';
-    else out += value;
+    if (const size_t at = value.find("url(#"); at == value.npos) out += value;
+    else out += "url(#" + reference(value.substr(at + 5, value.find(')', at) - at - 5), dress) + ')';
     out += '"';
   }
 }
 
-// Takes a gradient over from the shape's file, once for each dress.
+// Takes a gradient over from the shape's file, once for each dress. Returns its id in this drawing.
 std::string Sketch::reference(std::string_view id, const Dress& dress) {
   auto [known, fresh] = ids.try_emplace({&dress, std::string(id)});
   if (!fresh) return known->second;
-  std::string own = known->second = "d" + std::to_string(ids.size());
+  const std::string own = "d" + std::to_string(ids.size());
+  known->second = own;
   const Element* source = dress.file ? dress.file->find(id) : nullptr;
   if (!source) {
     stage::log("drawing: no gradient ", std::string(id));
     return own;
   }
-  std::string shapes;
-  std::swap(shapes, body);
-  add(*source, dress, "id=\"" + own + '"');
-  std::swap(shapes, body);
-  defs += shapes;
+  std::string gradient;  // not written into `defs` at once: it may refer to another one, which goes there first
+  write(*source, dress, "id=\"" + own + '"', Ink{}, gradient);
+  defs += gradient;
   return own;
 }
 
@@ -346,13 +366,13 @@ std::string Sketch::text(const std::string& view) const {
 
 std::string Sketch::symbols(const std::string& prefix) const {
   std::string all = "<defs>" + defs + body + "</defs>";
-  replaceIds(all, prefix);
+  prefixIds(all, prefix);
   return all;
 }
 
 std::string Sketch::inner(const std::string& prefix) const {
   std::string all = "<defs>" + defs + "</defs>" + body;
-  replaceIds(all, prefix);
+  prefixIds(all, prefix);
   return all;
 }
 

@@ -22,6 +22,7 @@ struct Element {
   std::vector<double> numbers(std::string_view name) const;
   double number(std::string_view name, double otherwise = 0) const;  // the first one
   const Element* find(std::string_view id) const;                    // itself or whatever lies in it
+  std::vector<const Element*> namedGroups() const;                   // likewise, outer groups before inner ones
 };
 
 // A file of content/, read once.
@@ -43,6 +44,8 @@ stage::Colour parsed(std::string_view hex);
 std::vector<std::string> words(std::string_view text);
 std::string number(double value);
 std::string transform(const stage::Matrix& matrix);
+// Puts the prefix before all ids of a drawing, and before its references to them.
+void prefixIds(std::string& drawing, const std::string& prefix);
 
 // How a shape is dressed: whose file it is from, its colours, and what is left out.
 struct Dress {
@@ -71,11 +74,11 @@ class Sketch {
   struct Ink {
     bool fill = true, stroke = false;
   };
-  void add(const Element& shape, const Dress& dress, const std::string& attributes, Ink ink);
-  void tag(const Element& shape, const Dress& dress, const std::string& attributes, Ink& ink, std::string& out);
+  void write(const Element& shape, const Dress& dress, const std::string& attributes, Ink ink, std::string& out);
+  void writeTag(const Element& shape, const Dress& dress, const std::string& attributes, Ink& ink, std::string& out);
   std::string reference(std::string_view id, const Dress& dress);
   std::string defs, body;
-  std::map<std::pair<const Dress*, std::string>, std::string> ids;
+  std::map<std::pair<const Dress*, std::string>, std::string> ids;  // of gradients: in the file -> in this drawing
 };
 
 }  // namespace svg

@@ -20,9 +20,10 @@ const std::map<std::string, std::string, std::less<>>& library() {
     for (auto& name : stage::contentIn("places/tiles")) {
       if (!name.ends_with(".svg")) continue;
       std::string_view text = stage::content("places/tiles/" + name);
-      for (std::size_t at = 0; (at = text.find("\n<g id=\"", at)) != text.npos;) {
-        at += 8;
-        found->emplace(text.substr(at, text.find('"', at) - at), "places/tiles/" + name);
+      constexpr std::string_view mark = "\n<g id=\"";
+      for (std::size_t at = text.find(mark); at != text.npos; at = text.find(mark, at + 1)) {
+        const std::size_t begin = at + mark.size();
+        found->emplace(text.substr(begin, text.find('"', begin) - begin), "places/tiles/" + name);
       }
     }
     return found;
@@ -49,11 +50,12 @@ struct Themes {
       stage::log("themes.json can't be read");
       return;
     }
+    names = all->names();
     for (std::size_t i = 0; i < all->size(); ++i) {
-      names.push_back(all->names()[i]);
-      if (const stage::Json& other = all->at(i)["like"]; other.isText()) byName[names.back()] = byName.at(other.text());
-      read(byName[names.back()], all->at(i));
-      byName[names.back()].id = names.back();
+      Theme& theme = byName[names[i]];
+      if (const stage::Json& other = all->at(i)["like"]; other.isText()) theme = byName.at(other.text());
+      theme.id = names[i];
+      read(theme, all->at(i));
     }
   }
   static void read(Theme& theme, const stage::Json& from) {
@@ -61,20 +63,23 @@ struct Themes {
       const std::string& key = from.names()[i];
       const stage::Json& value = from.at(i);
       if (key == "like") continue;
-      if (value.isNumber()) theme.numbers[key] = value.number();
-      else if (key == "marks")
+      if (value.isNumber()) {
+        theme.numbers[key] = value.number();
+      } else if (key == "marks") {
         for (std::size_t k = 0; k < value.size(); ++k) {
           theme.marks.emplace_back(value.names()[k], value.at(k).whole());
           theme.markWeight += value.at(k).whole();
         }
-      else if (key == "stands")
+      } else if (key == "stands") {
         for (std::size_t k = 0; k < value.size(); ++k) theme.lists["stands " + value.names()[k]] = texts(value.at(k));
-      else if (key == "patches")
+      } else if (key == "patches") {
         for (auto& group : value) theme.groundPatches.push_back(texts(group));
-      else if (key == "roofs") {
+      } else if (key == "roofs") {
         for (auto& group : value) theme.roofColours.push_back(texts(group));
         theme.lists["roof"] = theme.roofColours.at(0);
-      } else theme.lists[key] = texts(value);
+      } else {
+        theme.lists[key] = texts(value);
+      }
     }
   }
   static const Themes& all() {
@@ -111,8 +116,10 @@ double Theme::number(std::string_view key, double otherwise) const {
 
 const std::string& Theme::mark(stage::Chance& chance) const {
   int draw = chance.below(markWeight);
-  for (auto& [name, weight] : marks)
-    if ((draw -= weight) < 0) return name;
+  for (auto& [name, weight] : marks) {
+    if (draw < weight) return name;
+    draw -= weight;
+  }
   return marks.front().first;
 }
 

@@ -22,20 +22,14 @@ struct Shape {
 const std::map<std::string, Shape, std::less<>>& shapes() {
   static const auto* all = [] {
     auto* shapes = new std::map<std::string, Shape, std::less<>>;
-    auto collect = [&](auto& self, const Element& file, const Element& element, const std::string& prefix) -> void {
-      for (const Element& child : element.children) {
-        if (child.tag == "g" && child.has("id")) (*shapes)[prefix + std::string(child["id"])] = {&file, &child};
-        self(self, file, child, prefix);
-      }
+    auto collect = [&](const std::string& path, const std::string& prefix) {
+      const Element& file = svg::file(path);
+      for (const Element* group : file.namedGroups()) (*shapes)[prefix + std::string((*group)["id"])] = {&file, group};
     };
     const std::string folder = "figures/pieces/";
     for (auto& name : stage::contentIn(folder))
-      if (name.ends_with(".svg")) {
-        const Element& file = svg::file(folder + name);
-        collect(collect, file, file, "");
-      }
-    const Element& icons = svg::file("icons/shapes.svg");
-    collect(collect, icons, icons, "icon-");
+      if (name.ends_with(".svg")) collect(folder + name, "");
+    collect("icons/shapes.svg", "icon-");
     return shapes;
   }();
   return *all;
@@ -65,27 +59,48 @@ Look lookOf(const std::string& text) {
     for (auto role : {"a", "b", "c", "d", "e"}) look.colours.emplace_back((*row->second)[role].text);
     return look;
   }
-  for (auto& word : data::Piece{text, {}, 0}.words()) {
-    std::string colour = svg::colour(word.text);
-    (colour[0] == '#' ? look.colours : look.shapes).push_back(colour);
+  for (auto& word : svg::words(text)) {
+    const std::string colour = svg::colour(word);
+    if (colour.starts_with('#')) look.colours.push_back(colour);
+    else look.shapes.push_back(word);
   }
   // Hair brings what lies behind and on top of the head.
-  for (size_t i = 0, own = look.shapes.size(); i < own; ++i)
-    if (look.shapes[i].starts_with("hair-"))
-      for (auto part : {"hairback", "hairtop"}) look.shapes.push_back(part + look.shapes[i].substr(4));
+  const std::size_t own = look.shapes.size();
+  for (std::size_t i = 0; i < own; ++i) {
+    if (!look.shapes[i].starts_with("hair-")) continue;
+    const std::string kind = look.shapes[i].substr(4);
+    look.shapes.push_back("hairback" + kind);
+    look.shapes.push_back("hairtop" + kind);
+  }
   return look;
+}
+
+// Colours come from the look, else from the shape's file; those of skin and hair from the wearer.
+std::shared_ptr<const svg::Dress> dressFor(const Element& file, const Look& look, const Wearer& wearer) {
+  auto dress = std::make_shared<svg::Dress>();
+  dress->file = &file;
+  for (const Element& child : file.children)
+    if (child.tag == "style") svg::addRules(dress->colours, child.text);
+  for (std::size_t i = 0; i < look.colours.size() && i < 5; ++i)
+    if (!look.colours[i].empty()) svg::addTones(dress->colours, char('a' + i), look.colours[i]);
+  if (wearer.dyed > 0) svg::mix(dress->colours, wearer.dye, wearer.dyed);
+  const std::string_view wearers = file.has("data-own") ? file["data-own"] : "sh";  // the roles that the wearer colours
+  for (auto& [role, rule] : wearer.colours)
+    if (wearers.find(role[0]) != wearers.npos) dress->colours[role] = rule;
+  if (wearer.view == "up") dress->without.insert("data-front");
+  if (!wearer.lashes) dress->without.insert("data-lashes");
+  return dress;
 }
 
 }  // namespace
 
-// Colours come from the look, else from the shape's file; those of skin and hair from the wearer.
 void Wardrobe::putOn(const std::string& text, const std::string& flairPlace) {
   if (text.starts_with("icon ")) {
     worn.push_back({text, "hold", nullptr, nullptr, std::atoi(text.c_str() + 5)});
     return;
   }
-  Look look = lookOf(text);
-  std::map<const Element*, std::shared_ptr<svg::Dress>> dresses;
+  const Look look = lookOf(text);
+  std::map<const Element*, std::shared_ptr<const svg::Dress>> dresses;  // by file
   for (auto& name : look.shapes) {
     const Shape* shape = seen(name, wearer.view);
     if (!shape) {
@@ -94,20 +109,7 @@ void Wardrobe::putOn(const std::string& text, const std::string& flairPlace) {
       continue;
     }
     auto& dress = dresses[shape->file];
-    if (!dress) {
-      dress = std::make_shared<svg::Dress>();
-      dress->file = shape->file;
-      for (const Element& child : shape->file->children)
-        if (child.tag == "style") svg::addRules(dress->colours, child.text);
-      for (size_t i = 0; i < look.colours.size() && i < 5; ++i)
-        if (!look.colours[i].empty()) svg::addTones(dress->colours, char('a' + i), look.colours[i]);
-      if (wearer.dyed > 0) svg::mix(dress->colours, wearer.dye, wearer.dyed);
-      std::string_view mine = shape->file->has("data-own") ? (*shape->file)["data-own"] : "sh";
-      for (auto& [role, rule] : wearer.colours)
-        if (mine.find(role[0]) != mine.npos) dress->colours[role] = rule;
-      if (wearer.view == "up") dress->without.insert("data-front");
-      if (!wearer.lashes) dress->without.insert("data-lashes");
-    }
+    if (!dress) dress = dressFor(*shape->file, look, wearer);
     std::string slot = name.substr(0, name.find('-'));
     if (slot == "flair") slot = flairPlace;
     if (slot == "icon" || slot == "item") slot = "hold";
@@ -115,7 +117,7 @@ void Wardrobe::putOn(const std::string& text, const std::string& flairPlace) {
     if (slot == "staff" || (wearer.view.empty() && (slot == "sword" || slot == "gun" || slot == "bow")))
       slot = "weapon";
     worn.push_back({name, slot, shape->art, dress, 0});
-    for (auto& part : data::Piece{(*shape->art)["data-hides"], {}, 0}.words()) hidden.emplace(part.text);
+    for (auto& part : svg::words((*shape->art)["data-hides"])) hidden.insert(part);
   }
 }
 
@@ -124,10 +126,13 @@ void Wardrobe::Worn::draw(svg::Sketch& sketch) const {
     sketch.write("<g transform=\"translate(-25 -32)\">" + emblemShapes(icon, "icon" + std::to_string(icon)) + "</g>");
     return;
   }
-  bool thing = shape.starts_with("icon-");
-  if (thing) sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\">");
-  sketch.add(*art, *dress, thing ? "transform=\"translate(-25 -32)\"" : "");
-  if (thing) sketch.write("</g>");
+  if (!shape.starts_with("icon-")) {
+    sketch.add(*art, *dress);
+    return;
+  }
+  sketch.write("<g stroke-linejoin=\"round\" stroke-linecap=\"round\">");
+  sketch.add(*art, *dress, "transform=\"translate(-25 -32)\"");
+  sketch.write("</g>");
 }
 
 bool Wardrobe::fills(std::string_view slot) const {

@@ -9,11 +9,12 @@ namespace {
 
 bool goesOn(char c) { return (c & 0xC0) == 0x80; }  // a further byte of a UTF-8 letter
 
+// "0-9a-f"; an empty text holds all letters.
 bool isIn(const std::string& ranges, char letter) {
   for (std::size_t i = 0; i < ranges.size(); ++i) {
-    const bool range = i + 2 < ranges.size() && ranges[i + 1] == '-';
-    if (range ? letter >= ranges[i] && letter <= ranges[i + 2] : letter == ranges[i]) return true;
-    if (range) i += 2;
+    const char first = ranges[i];
+    if (i + 2 < ranges.size() && ranges[i + 1] == '-') i += 2;
+    if (letter >= first && letter <= ranges[i]) return true;
   }
   return ranges.empty();
 }
@@ -48,13 +49,15 @@ void Field::draw(stage::Canvas& canvas) const {
   kit::draw(canvas, chosen ? "field-chosen" : "field", hitBox);
   auto style = kit::paper(16);
   const double room = hitBox.width - 28, middle = hitBox.height / 2;
-  double end = secret ? 15.0 * double(length()) : stage::measureText(text, style).width;
+  const double end = secret ? 15 * double(length()) : stage::measureText(text, style).width;
   const double start = 14 - std::max(0.0, end - room);  // the end of a long text is seen
   canvas.pushClip({8, 0, hitBox.width - 16, hitBox.height});
-  if (secret)
+  if (secret) {
     for (std::size_t i = 0; i < length(); ++i)
       canvas.fill({start + 15 * double(i), middle - 4.4, 8.8, 8.8}, kit::onPaper, 4.4);
-  else kit::write(canvas, start, middle - style.size * style.lineHeight / 2, text, style);
+  } else {
+    kit::write(canvas, start, middle - style.size * style.lineHeight / 2, text, style);
+  }
   canvas.pop();
   if (chosen && stage::ticks() / 15 % 2 == 0)
     canvas.fill({start + end + 2, middle - 10, 2.4, 20}, stage::rgb(0xc2743a), 1.2);

@@ -24,9 +24,11 @@ std::string formatNumber(double number, int decimals) {
 }
 
 std::string formatSum(long long sum) {
-  const char* parting = language() <= ENGLISH ? "," : language() == FRENCH ? "\u00a0" : ".";
+  std::string separator = ".";
+  if (language() <= ENGLISH) separator = ",";
+  if (language() == FRENCH) separator = "\u00a0";
   std::string text = std::to_string(sum);
-  for (int at = int(text.size()) - 3; at > (sum < 0); at -= 3) text.insert(std::size_t(at), parting);
+  for (int at = int(text.size()) - 3; at > (sum < 0); at -= 3) text.insert(std::size_t(at), separator);
   return text;
 }
 
@@ -49,10 +51,13 @@ std::vector<Icon*> createWardrobe(stage::Clip& owner, Equip::Type type, const Ic
                                   const std::function<bool(const Equip&)>& free, int tag) {
   std::vector<Icon*> icons;
   for (Equip* piece : Equips::listOf(type)) {
-    icons.push_back(nullptr);
-    if (!piece || !piece->owned) continue;
-    icons.back() = &createIcon(owner, piece, choose, {.enabled = free(*piece), .mode = Icon::EQUIP, .param = tag});
-    icons.back()->showWearer();
+    if (!piece || !piece->owned) {
+      icons.push_back(nullptr);
+      continue;
+    }
+    Icon& icon = createIcon(owner, piece, choose, {.enabled = free(*piece), .mode = Icon::EQUIP, .param = tag});
+    icon.showWearer();
+    icons.push_back(&icon);
   }
   return icons;
 }

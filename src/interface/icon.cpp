@@ -46,21 +46,33 @@ std::string numberOf(const Thing& data, Icon::Mode mode, int given) {
   return Icon::text.empty() ? shown : Icon::text;
 }
 
+anim::Figure figureOf(const FoeKind& kind) {
+  static auto* figures = new std::map<const FoeKind*, anim::Figure>;
+  static std::mutex lock;
+  std::lock_guard guard(lock);
+  auto [found, isNew] = figures->try_emplace(&kind);
+  if (isNew) found->second = anim::Figure::foe(std::string(kind.clip->name.text()), kind.firstVariant);
+  return found->second;
+}
+
+bool onMap() { return Game::mode == Game::MAP; }
+
+// The page that compares a piece of its list with what the hero wears; null if the icon lies on another one.
+ComparesEquips* comparingPage(const Icon& icon) {
+  if (icon.mode != Icon::EQUIP || icon.param != Icon::IN_EQUIP_LIST || !onMap()) return nullptr;
+  for (stage::Clip* above = icon.parent(); above; above = above->parent())
+    if (auto* page = dynamic_cast<ComparesEquips*>(above)) return page;
+  return nullptr;
+}
+
 }  // namespace
 
 void drawFoe(stage::Canvas& canvas, const FoeKind& kind) {
   if (!kind.clip) return;
-  const anim::Figure figure = [&] {
-    static auto* figures = new std::map<const FoeKind*, anim::Figure>;
-    static std::mutex lock;
-    std::lock_guard guard(lock);
-    auto [found, isNew] = figures->try_emplace(&kind);
-    if (isNew) found->second = anim::Figure::foe(std::string(kind.clip->name.text()), kind.firstVariant);
-    return found->second;
-  }();
+  const anim::Figure figure = figureOf(kind);
   if (!figure) return;
-  stage::Box body = figure.box();
-  double scale = std::min(40 / std::max(1.0, body.width), 40 / std::max(1.0, body.height));
+  const stage::Box body = figure.box();
+  const double scale = std::min(40 / std::max(1.0, body.width), 40 / std::max(1.0, body.height));
   canvas.push(
       stage::Matrix::at(25 - (body.x + body.width / 2) * scale, 25 - (body.y + body.height / 2) * scale, scale, scale));
   figure.draw(canvas, 0);
@@ -119,7 +131,7 @@ void Icon::showWearer() {
 
 void Icon::draw(stage::Canvas& canvas) const {
   if (mode == BUBBLE) {
-    bool down = frame() == PRESSED;
+    const bool down = frame() == PRESSED;
     kit::draw(canvas, "info", 0, down ? 1 : 0, down ? 0.92 : 1);
     return;
   }
@@ -127,9 +139,13 @@ void Icon::draw(stage::Canvas& canvas) const {
     if (picture != EMPTY) canvas.picture(anim::icon(picture));
     return;
   }
-  const bool dim = frame() == DISABLED || frame() == PRESSED_DISABLED,
-             down = frame() == PRESSED || frame() == PRESSED_DISABLED;
-  kit::draw(canvas, down ? "slot-pressed" : dim ? "slot-off" : frame() == HIGHLIGHTED ? "slot-chosen" : "slot", hitBox);
+  const bool dim = frame() == DISABLED || frame() == PRESSED_DISABLED;
+  const bool down = frame() == PRESSED || frame() == PRESSED_DISABLED;
+  std::string_view slot = "slot";
+  if (down) slot = "slot-pressed";
+  else if (dim) slot = "slot-off";
+  else if (frame() == HIGHLIGHTED) slot = "slot-chosen";
+  kit::draw(canvas, slot, hitBox);
   canvas.push(down ? stage::Matrix::at(1.5, 2.5, 0.94, 0.94) : stage::Matrix{}, {dim ? 0.45f : 1.f});
   if (auto kind = std::get_if<const FoeKind*>(&data)) drawFoe(canvas, **kind);
   else if (picture && picture != EMPTY) canvas.picture(anim::icon(picture));
@@ -155,12 +171,11 @@ void Icon::draw(stage::Canvas& canvas) const {
 
 // ---------------------------------------------------------------- what it answers
 
-bool Icon::onMap() const { return Game::mode == Game::MAP; }
-
 void Icon::press() {
+  // Some that can't be chosen still sink in, as they answer with a tooltip or a message.
+  const bool givesWay = (mode == EQUIP && param != IN_EQUIP_LIST) || (mode == SKILL && param == ON_SKILL_PAGE);
   if (!disabled && param != FOR_SHOW) go(PRESSED, false);
-  else if (disabled && ((mode == EQUIP && param != IN_EQUIP_LIST) || (mode == SKILL && param == ON_SKILL_PAGE)))
-    go(PRESSED_DISABLED, false);
+  if (disabled && givesWay) go(PRESSED_DISABLED, false);
   pressedHere = true;
   longPress = false;
   stage::stopTimer(pressTimer);
@@ -178,13 +193,11 @@ void Icon::release() {
   stage::stopTimer(pressTimer);
   if (mode == BUBBLE) {
     if (onChoose) onChoose(data);
-  } else if (longPress) {
     return;
-  } else if (onChoose) {
-    choose();
-  } else {
-    showTooltip();
   }
+  if (longPress) return;
+  if (onChoose) choose();
+  else showTooltip();
 }
 
 void Icon::leave() {
@@ -194,13 +207,14 @@ void Icon::leave() {
 }
 
 void Icon::unhighlight() {
-  auto* quest = std::get_if<const Quest*>(&data);
-  go(disabled || (mode == QUEST && quest && !(*quest)->flag) ? DISABLED : NORMAL, false);
+  const Quest* quest = as<const Quest>(data);
+  const bool done = mode == QUEST && quest && !quest->flag;
+  go(disabled || done ? DISABLED : NORMAL, false);
 }
 
 void Icon::choose() {
-  bool can = !disabled || (mode == EQUIP && param != IN_EQUIP_LIST && param != IN_SHOP && onMap()) ||
-             (mode == SKILL && param == ON_SKILL_PAGE);
+  const bool can = !disabled || (mode == EQUIP && param != IN_EQUIP_LIST && param != IN_SHOP && onMap()) ||
+                   (mode == SKILL && param == ON_SKILL_PAGE);
   if (!can || (mode == SKILL && param == FOR_SHOW)) {
     if (auto refuse = onRefuse) refuse();
     return;
@@ -211,59 +225,54 @@ void Icon::choose() {
   }
   if (!onChoose) return;
   if (onMap()) stage::playSound("press");
-  auto run = onChoose;  // copies: the callback may remove this icon
-  Thing chosen = data;
+  const auto run = onChoose;  // copies: the callback may remove this icon
+  const Thing chosen = data;
   run(chosen);
 }
 
-namespace {
-ComparesEquips* comparing(const stage::Clip& icon) {
-  for (const stage::Clip* above = icon.parent(); above; above = above->parent())
-    if (auto* page = dynamic_cast<const ComparesEquips*>(above)) return const_cast<ComparesEquips*>(page);
-  return nullptr;
+// The kind of tooltip that suits what it shows; 0: none.
+int Icon::usualTooltip() const {
+  const bool left = x < 400;  // tooltips open toward the screen's middle
+  switch (mode) {
+    case ITEM:
+    case TACTIC:
+      return Tooltip::WORDS;
+    case DROP:
+      return Tooltip::DROP;
+    case SUMMON:
+      return Tooltip::SUMMON;
+    case EQUIP:
+      return as<Equip>(data) == Equips::empty ? 0 : Tooltip::EQUIP;
+    case FOE:
+      return left ? Tooltip::FOE_RIGHT : Tooltip::FOE_LEFT;
+    case MEDAL:
+      return left ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT;
+    case QUEST:
+      return left ? Tooltip::QUEST_RIGHT : Tooltip::QUEST_LEFT;
+    case SKILL:
+      if (param == ON_SKILL_PAGE) return 0;
+      return param == FOR_SHOW ? Tooltip::NAME_LEFT : Tooltip::SPELL;
+    case TREASURE:
+      return Tooltip::SPELL;
+    case BUBBLE:
+    case CURSOR:
+      break;
+  }
+  return 0;
 }
-}  // namespace
 
 void Icon::showTooltip() {
   if (!parent()) return;
-  Equip* piece = as<Equip>(data);
-  if (mode == EQUIP && param == IN_EQUIP_LIST && onMap() && piece)
-    if (auto* page = comparing(*this)) page->showStats(*piece);
-  const bool left = x < 400;  // tooltips open toward the screen's middle
-  int kind = tooltip;
-  double below = 25;
-  if (!kind) {
-    if (mode == ITEM || mode == TACTIC) {
-      kind = Tooltip::WORDS;
-    } else if (mode == DROP) {
-      kind = Tooltip::DROP;
-    } else if (mode == SUMMON) {
-      kind = Tooltip::SUMMON;
-    } else if (piece && piece == Equips::empty) {
-      return;
-    } else if (mode == SKILL && param == FOR_SHOW) {
-      kind = Tooltip::NAME_LEFT;
-    } else if (mode == EQUIP) {
-      kind = Tooltip::EQUIP;
-    } else if (mode == FOE) {
-      kind = left ? Tooltip::FOE_RIGHT : Tooltip::FOE_LEFT;
-      below = 30;
-    } else if (mode == MEDAL) {
-      kind = left ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT;
-      below = 30;
-    } else if (mode == QUEST) {
-      kind = left ? Tooltip::QUEST_RIGHT : Tooltip::QUEST_LEFT;
-      below = 30;
-    } else if (mode == BUBBLE) {
-      if (onChoose) onChoose(data);
-      return;
-    } else if (mode == CURSOR || (mode == SKILL && param == ON_SKILL_PAGE)) {
-      return;
-    } else {
-      kind = Tooltip::SPELL;
-    }
+  if (Equip* piece = as<Equip>(data))
+    if (auto* page = comparingPage(*this)) page->showStats(*piece);
+  if (mode == BUBBLE) {
+    if (onChoose) onChoose(data);
+    return;
   }
-  GUI::showTooltip(*parent(), x + 25, y + below, data, kind, tooltipLayer);
+  const int kind = tooltip ? tooltip : usualTooltip();
+  if (!kind) return;
+  const bool large = !tooltip && (mode == FOE || mode == MEDAL || mode == QUEST);
+  GUI::showTooltip(*parent(), x + 25, y + (large ? 30 : 25), data, kind, tooltipLayer);
 }
 
 void Icon::hideTooltip() {
@@ -271,8 +280,7 @@ void Icon::hideTooltip() {
     if (Battle::menu) Battle::menu->hideFoeStats();
     return;
   }
-  if (mode == EQUIP && param == IN_EQUIP_LIST && onMap())
-    if (auto* page = comparing(*this)) page->hideStats();
+  if (auto* page = comparingPage(*this)) page->hideStats();
   GUI::removeTooltip();
 }
 

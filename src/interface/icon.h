@@ -41,7 +41,7 @@ class Icon : public stage::Clip {
   int param, tooltip;
   bool tooltipLayer, disabled;
   std::string number;
-  // Who uses it, in its upper left corner: heroes 1 to 4, 5 for nobody, 8 marks an aced medal.
+  // The hero shown in the upper left corner, 1 to 4. 5: none; 8: the mark of an aced medal.
   int player = 5;
   void showWearer();  // of a piece of equipment
 
@@ -57,7 +57,7 @@ class Icon : public stage::Clip {
   void release();
   void leave();
   void unhighlight();
-  bool onMap() const;
+  int usualTooltip() const;
   int picture = 0;
   bool pressedHere = false;
 };

@@ -9,7 +9,7 @@
 #include "state/medals.h"
 
 namespace {
-constexpr int comes = 8, goes = 92, gone = 100;  // frames
+constexpr int comes = 8, goes = 92, gone = 100;  // frames: it is there, begins to leave, is hidden
 constexpr double width = 132, height = 128;
 }  // namespace
 
@@ -42,8 +42,9 @@ void MedalBox::script() {
 
 void MedalBox::draw(stage::Canvas& canvas) const {
   if (!Medals::current) return;
-  double out =
-      std::clamp((comes - frame()) / double(comes - 2), 0.0, 1.0) + std::max(0, frame() - goes) / double(gone - goes);
+  // How far it has still to come, or has already gone: 0 to 1.
+  const double coming = std::clamp((comes - frame()) / double(comes - 2), 0.0, 1.0);
+  const double out = coming + std::max(0, frame() - goes) / double(gone - goes);
   canvas.push(stage::Matrix::at(0, -stage::areaY + 8 - out * out * (height + 14)));
   kit::draw(canvas, "panel", {0, 0, width, height});
   canvas.picture(anim::icon(Medals::current->icon), stage::Matrix::at((width - 50) / 2, 8));

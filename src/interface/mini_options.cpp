@@ -19,8 +19,9 @@ class Switch : public stage::Clip {
     };
   }
   void draw(stage::Canvas& canvas) const override {
-    const bool over = kit::pointed(*this);
-    kit::draw(canvas, over && stage::pressed() ? "button-pressed" : over ? "button-over" : "button", hitBox, "violet");
+    std::string_view look = "button";
+    if (kit::pointed(*this)) look = stage::pressed() ? "button-pressed" : "button-over";
+    kit::draw(canvas, look, hitBox, "violet");
   }
 };
 
@@ -44,5 +45,7 @@ MiniOptions::MiniOptions(bool fullscreen) : Clip("miniOptions") {
 void MiniOptions::update() {
   iso->tint.alpha = Options::sound ? 1 : 0.3f;
   im->tint.alpha = Options::music ? 1 : 0.3f;
-  iq->tint.alpha = Options::quality == Options::LOW ? 0.3f : Options::quality == Options::MEDIUM ? 0.7f : 1;
+  iq->tint.alpha = 1;
+  if (Options::quality == Options::MEDIUM) iq->tint.alpha = 0.7f;
+  if (Options::quality == Options::LOW) iq->tint.alpha = 0.3f;
 }

@@ -9,5 +9,5 @@ class MiniOptions : public stage::Clip {
   void update();
 
  private:
-  stage::Clip *iq, *iso, *im;
+  stage::Clip *iq, *iso, *im;  // the pictures on the switches for quality, sound and music
 };

@@ -48,25 +48,28 @@ struct Stretch {
 std::string stretchedPath(std::string_view path, const Stretch& x, const Stretch& y) {
   std::string out;
   char command = 'M';
-  int count = 0;
+  int count = 0;  // numbers since the command
   for (const char *at = path.data(), *end = at + path.size(); at < end;) {
     if (std::isalpha(static_cast<unsigned char>(*at))) {
       command = *at;
       count = 0;
-      out += *at++;
+      out += command;
+      ++at;
       continue;
     }
     double value;
-    auto [next, error] = std::from_chars(at, end, value);
+    const auto [next, error] = std::from_chars(at, end, value);
     if (error != std::errc()) {
       ++at;
       continue;
     }
     at = next;
-    int place = command == 'A' ? count % 7 - 5 : count % 2;  // an arc's radii and flags come before its end
-    bool along = command == 'H' || (command != 'V' && place == 0),
-         down = command == 'V' || (command != 'H' && place == 1);
-    out += (count++ ? " " : "") + svg::number(along ? x(value) : down ? y(value) : value);
+    const int place = command == 'A' ? count % 7 - 5 : count % 2;  // an arc's radii and flags come before its end
+    if (command == 'H' || (command != 'V' && place == 0)) value = x(value);
+    else if (command == 'V' || place == 1) value = y(value);
+    if (count > 0) out += ' ';
+    out += svg::number(value);
+    ++count;
   }
   return out;
 }
@@ -74,24 +77,20 @@ std::string stretchedPath(std::string_view path, const Stretch& x, const Stretch
 // One shape of a piece with its new measures.
 void addStretched(svg::Sketch& sketch, const Element& shape, const svg::Dress& dress, const Stretch& x,
                   const Stretch& y) {
-  auto value = [&](std::string_view name) {
-    auto numbers = shape.numbers(name);
-    return numbers.empty() ? 0 : numbers[0];
-  };
   auto written = [](std::string_view name, double number) {
     return std::string(name) + "=\"" + svg::number(number) + "\" ";
   };
-  if (shape.has("data-from") && y.to < value("data-from")) return;  // too fine for small ones
+  if (y.to < shape.number("data-from")) return;  // too fine for small ones
   std::string measures;
   if (shape.tag == "rect") {
-    double left = x(value("x")), top = y(value("y")), right = x(value("x") + value("width")),
-           foot = y(value("y") + value("height"));
+    const double left = x(shape.number("x")), right = x(shape.number("x") + shape.number("width"));
+    const double top = y(shape.number("y")), foot = y(shape.number("y") + shape.number("height"));
     measures = written("x", left) + written("y", top) + written("width", std::max(0.0, right - left)) +
                written("height", std::max(0.0, foot - top));
     if (shape.has("rx"))
-      measures += written("rx", std::max(0.0, std::min({value("rx"), (right - left) / 2, (foot - top) / 2})));
+      measures += written("rx", std::max(0.0, std::min({shape.number("rx"), (right - left) / 2, (foot - top) / 2})));
   } else if (shape.tag == "circle" || shape.tag == "ellipse") {
-    measures = written("cx", x(value("cx"))) + written("cy", y(value("cy")));
+    measures = written("cx", x(shape.number("cx"))) + written("cy", y(shape.number("cy")));
   } else if (shape.tag == "path") {
     measures = "d=\"" + stretchedPath(shape["d"], x, y) + '"';
   } else if (shape.tag == "g" && shape.has("transform")) {  // moves as it is
@@ -103,6 +102,7 @@ void addStretched(svg::Sketch& sketch, const Element& shape, const svg::Dress& d
   sketch.add(shape, dress, measures);
 }
 
+// With a width of 0 the piece has its own size.
 Picture pieceOf(std::string_view name, double width, double height, std::string_view tone) {
   std::string key =
       "kit " + std::string(name) + ' ' + svg::number(width) + ' ' + svg::number(height) + ' ' + std::string(tone);
@@ -120,10 +120,10 @@ Picture pieceOf(std::string_view name, double width, double height, std::string_
       width = size[0];
       height = size[1];
     }
-    double shrinkX = std::min(1.0, width / std::max(1.0, keep[0] + keep[2])),
-           shrinkY = std::min(1.0, height / std::max(1.0, keep[1] + keep[3]));
-    Stretch x{size[0], width, keep[0] * shrinkX, keep[2] * shrinkX},
-        y{size[1], height, keep[1] * shrinkY, keep[3] * shrinkY};
+    const double shrinkX = std::min(1.0, width / std::max(1.0, keep[0] + keep[2]));
+    const double shrinkY = std::min(1.0, height / std::max(1.0, keep[1] + keep[3]));
+    const Stretch x{size[0], width, keep[0] * shrinkX, keep[2] * shrinkX};
+    const Stretch y{size[1], height, keep[1] * shrinkY, keep[3] * shrinkY};
     const svg::Dress& dress = dressOf(tone);
     for (const Element& child : piece->children) addStretched(sketch, child, dress, x, y);
     return sketch.text();
@@ -186,11 +186,14 @@ void drawRibbon(Canvas& canvas, double middle, double top, const std::string& wo
 
 void drawFrame(Canvas& canvas) { draw(canvas, "frame", 0, 0); }
 
-bool pointed(const stage::Clip& clip) {
-  if (!clip.hitBox.contains(clip.fromCanvas(stage::pointer()))) return false;
-  const stage::Clip* top = stage::touchedAt(stage::pointer());
+bool isOnTop(const stage::Clip& clip, stage::Point there) {
+  const stage::Clip* top = stage::touchedAt(there);
   while (top && top != &clip) top = top->parent();
   return top != nullptr;
+}
+
+bool pointed(const stage::Clip& clip) {
+  return clip.hitBox.contains(clip.fromCanvas(stage::pointer())) && isOnTop(clip, stage::pointer());
 }
 
 Panel::Panel(const Box& box, std::string title, std::string look) : title(std::move(title)), look(std::move(look)) {
@@ -214,23 +217,25 @@ Button::Button(double width, double height, std::string caption, std::string ton
 }
 
 void Button::draw(Canvas& canvas) const {
-  bool over = enabled && pointed(*this), down = over && stage::pressed();
-  std::string_view ground = enabled ? std::string_view(tone) : "grey";
-  kit::draw(canvas,
-            !enabled         ? "button-off"
-            : down           ? "button-pressed"
-            : over || chosen ? "button-over"
-                             : "button",
-            hitBox, ground);
+  const bool over = enabled && pointed(*this), down = over && stage::pressed();
+  std::string_view look = "button", ground = tone;
+  if (over || chosen) look = "button-over";
+  if (down) look = "button-pressed";
+  if (!enabled) {
+    look = "button-off";
+    ground = "grey";
+  }
+  kit::draw(canvas, look, hitBox, ground);
   // The face lies above the lip, and sinks by 3 when pressed.
-  double top = down ? 4 : 1, high = hitBox.height - 6;
-  Box room{4, top, hitBox.width - 8, high};
+  const double top = down ? 4 : 1, high = hitBox.height - 6;
+  Box room{4, top, hitBox.width - 8, high};  // for the caption
   if (icon) {
-    double size = iconSize ? iconSize : std::min(high - 2, hitBox.width - 8);
-    double left = caption.empty() ? (hitBox.width - size) / 2 : iconSize ? 14 : 4;
+    const double size = iconSize ? iconSize : std::min(high - 2, hitBox.width - 8);
+    double left = iconSize ? 14 : 4;
+    if (caption.empty()) left = (hitBox.width - size) / 2;
     canvas.picture(icon, Matrix::at(left, top + (high - size) / 2 + 0.5, size / 50, size / 50),
                    {enabled ? 1.f : 0.45f});
-    double taken = iconSize ? size + 12 : size - 2;
+    const double taken = iconSize ? size + 12 : size - 2;
     room.x += taken;
     room.width -= taken + (iconSize ? 12 : 0);
   }
@@ -255,7 +260,7 @@ void Bar::drawBar(Canvas& canvas, std::string_view kind, const Box& box, double 
   kit::draw(canvas, "bar", box);
   double length = std::round(std::clamp(part, 0.0, 1.0) * (box.width - 3) * 2) / 2 + 1.5;
   if (part > 0) {
-    // Its left and its right half, moved together: so it stays round at both ends at any length.
+    // Drawn as its left and its right half, moved together, so that it stays round at both ends at any length.
     length = std::max(length, 4.0);
     for (bool right : {false, true}) {
       canvas.pushClip({box.x + (right ? length / 2 : 0), box.y, length / 2, box.height});
@@ -275,8 +280,8 @@ Tip::Tip(std::string title, std::string text, double width) : title(std::move(ti
   textStyle = kit::body(13);
   titleStyle.outlineWidth = 0;
   titleStyle.width = textStyle.width = width - 24;
-  Box head = stage::measureText(this->title, titleStyle), rest = stage::measureText(this->text, textStyle);
-  double wide = std::max({head.width, rest.width, 50.0}) + 24, high = head.height + rest.height + 18;
+  const Box head = stage::measureText(this->title, titleStyle), rest = stage::measureText(this->text, textStyle);
+  const double wide = std::max({head.width, rest.width, 50.0}) + 24, high = head.height + rest.height + 18;
   bubble = {-tailAt, -high - 11, wide, high};
 }
 

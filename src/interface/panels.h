@@ -112,7 +112,9 @@ class Tip : public stage::Clip {
   stage::TextStyle titleStyle, textStyle;
 };
 
-// Whether the pointer is over this clip, or something in it, and nothing covers it.
+// Whether this clip, or something in it, is the topmost one at this point of the canvas.
+bool isOnTop(const stage::Clip& clip, stage::Point there);
+// Whether the pointer is over this clip, and nothing covers it there.
 bool pointed(const stage::Clip& clip);
 
 }  // namespace kit

@@ -19,27 +19,28 @@ Question::Question(std::string title, const std::string& words, const std::vecto
     style.align = stage::TextStyle::left;
   }
   const bool stacked = words.empty() || choices.size() > 3;
-  double high = words.empty() ? 0 : stage::measureText(words, style).height, top = title.empty() ? 24 : 32;
-  stage::Box box{(stage::canvasWidth - width) / 2, 0, width,
-                 top + high + (stacked ? 20 + 46 * double(choices.size()) : 76)};
+  const double count = double(choices.size());
+  const double high = words.empty() ? 0 : stage::measureText(words, style).height, top = title.empty() ? 24 : 32;
+  stage::Box box{(stage::canvasWidth - width) / 2, 0, width, top + high + (stacked ? 20 + 46 * count : 76)};
   box.y = (stage::canvasHeight - box.height) / 2;
   auto& panel = make<kit::Panel>(box, std::move(title));
   auto& label = panel.make<kit::Label>(words, style);
   label.moveTo(24, top);
-  double button = stacked ? width - 80 : 130, down = stacked ? top + high + 8 : box.height - 54;
-  double left = stacked ? 40 : (width - button * double(choices.size()) - 20 * double(choices.size() - 1)) / 2;
+  const double button = stacked ? width - 80 : 130;
+  double left = stacked ? 40 : (width - button * count - 20 * (count - 1)) / 2;
+  double down = stacked ? top + high + 8 : box.height - 54;
   for (auto& choice : choices) {
     auto& made = panel.make<kit::Button>(button, 38, choice.caption, choice.tone);
     made.name = choice.name;
     made.moveTo(left, down);
     made.textSize = 16;
     made.onUse = [this, run = choice.run] {
-      auto then = run;
       stage::ignoreDoubleClick();
       remove();
-      if (then) then();
+      if (run) run();
     };
-    (stacked ? down : left) += stacked ? 46 : button + 20;
+    if (stacked) down += 46;
+    else left += button + 20;
   }
 }
 

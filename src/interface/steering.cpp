@@ -20,18 +20,13 @@ Point middle(const Clip& clip) {
   return clip.toCanvas({clip.hitBox.x + clip.hitBox.width / 2, clip.hitBox.y + clip.hitBox.height / 2});
 }
 
-// Whether nothing else lies over its middle.
-bool isOnTop(const Clip& clip) {
-  const Clip* top = stage::touchedAt(middle(clip));
-  while (top && top != &clip) top = top->parent();
-  return top;
-}
+bool canBePressed(const Clip& clip) { return kit::isOnTop(clip, middle(clip)); }
 
 // Finds all clips that can be pressed now, so nothing under an open question.
 void collect(const Clip& clip, std::vector<const Clip*>& found) {
   for (auto& child : clip.children()) {
     if (!child->visible || child->name == "minigame") continue;  // its idols are for the mouse only
-    if (child->listens() && !child->hitBox.empty() && child->hitBox.width < 600 && isOnTop(*child))
+    if (child->listens() && !child->hitBox.empty() && child->hitBox.width < 600 && canBePressed(*child))
       found.push_back(child.get());
     collect(*child, found);
   }
@@ -40,7 +35,8 @@ void collect(const Clip& clip, std::vector<const Clip*>& found) {
 // Which button the first key leads to: a chosen one (2), else a golden one (1).
 int priority(const Clip* clip) {
   const auto* button = dynamic_cast<const kit::Button*>(clip);
-  return !button ? 0 : button->chosen ? 2 : button->tone == "gold" ? 1 : 0;
+  if (button && button->chosen) return 2;
+  return button && button->tone == "gold" ? 1 : 0;
 }
 
 void press(Point at) {
@@ -55,15 +51,17 @@ void lead(Point way) {
   collect(stage::root(), all);
   Point from = stage::pointer(), best = from;
   double least = 1e9;
-  auto there = [&](const Clip* clip) { return std::hypot(middle(*clip).x - from.x, middle(*clip).y - from.y) < 4; };
-  if (!all.empty() && std::none_of(all.begin(), all.end(), there)) {
+  auto isHere = [&](const Clip* clip) { return std::hypot(middle(*clip).x - from.x, middle(*clip).y - from.y) < 4; };
+  if (!all.empty() && std::none_of(all.begin(), all.end(), isHere)) {
     auto less = [](const Clip* a, const Clip* b) { return priority(a) < priority(b); };
-    return stage::input({Input::move, middle(**std::max_element(all.begin(), all.end(), less))});
+    const Clip* first = *std::max_element(all.begin(), all.end(), less);
+    stage::input({Input::move, middle(*first)});
+    return;
   }
   for (const Clip* clip : all) {
     const Point at = middle(*clip);
-    double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
-    double aside = std::abs((at.x - from.x) * way.y) + std::abs((at.y - from.y) * way.x);
+    const double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
+    const double aside = std::abs((at.x - from.x) * way.y) + std::abs((at.y - from.y) * way.x);
     if (along < 4 || along + 2.5 * aside > least) continue;
     least = along + 2.5 * aside;
     best = at;
@@ -75,14 +73,15 @@ void lead(Point way) {
 bool slide(int by) {
   const Clip* under = stage::touchedAt(stage::pointer());
   if (!under || !under->parent() || under->parent()->name != "optionsPage") return false;
-  const int* value = under->name == "music" ? &Options::music : under->name == "sound" ? &Options::sound : nullptr;
-  if (value) OptionsPage::optionClick(under->name, std::clamp(*value + by, 0, 100));
-  return value;
+  if (under->name != "music" && under->name != "sound") return false;
+  const int volume = under->name == "music" ? Options::music : Options::sound;
+  OptionsPage::optionClick(under->name, std::clamp(volume + by, 0, 100));
+  return true;
 }
 
 void goBack() {
   for (auto* way : {"question.no", "question.cancel", "question.ok", "skip", "back"})
-    if (const Clip* button = stage::root().find(way); button && isOnTop(*button)) return press(middle(*button));
+    if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(middle(*button));
 }
 
 }  // namespace
@@ -97,11 +96,12 @@ void steerByKeys() {
 }
 
 void steer(const Input& input) {
-  const int aside = input.key == "left" ? -1 : input.key == "right" ? 1 : 0;
-  if (aside && slide(5 * aside)) return;
-  if (aside) lead({double(aside), 0});
-  else if (input.key == "up") lead({0, -1});
-  else if (input.key == "down") lead({0, 1});
-  else if (input.key == "return" || input.key == "space") press(stage::pointer());
-  else if (input.key == "escape") goBack();
+  if (input.key == "left" || input.key == "right") {
+    const int way = input.key == "left" ? -1 : 1;
+    if (!slide(5 * way)) lead({double(way), 0});
+  }
+  if (input.key == "up") lead({0, -1});
+  if (input.key == "down") lead({0, 1});
+  if (input.key == "return" || input.key == "space") press(stage::pointer());
+  if (input.key == "escape") goBack();
 }

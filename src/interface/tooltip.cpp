@@ -15,10 +15,17 @@ namespace {
 constexpr double margin = 12, markSize = 18, lineHeight = 22, widest = 236;
 
 bool opensLeft(int kind) {
-  using T = Tooltip;
-  for (int left : {T::STATUS_LEFT, T::WORDS_LEFT, T::EQUIP_LEFT, T::NAME_LEFT, T::FOE_LEFT, T::QUEST_LEFT})
-    if (kind == left) return true;
-  return false;
+  switch (kind) {
+    case Tooltip::STATUS_LEFT:
+    case Tooltip::WORDS_LEFT:
+    case Tooltip::EQUIP_LEFT:
+    case Tooltip::NAME_LEFT:
+    case Tooltip::FOE_LEFT:
+    case Tooltip::QUEST_LEFT:
+      return true;
+    default:
+      return false;
+  }
 }
 
 std::string written(double value) { return std::to_string(whole(value)); }
@@ -27,7 +34,14 @@ std::string written(double value) { return std::to_string(whole(value)); }
 std::string percent(double value) { return GUI::formatNumber(value, 1) + "%"; }
 
 std::string_view markOf(Element::Id element) {
-  return element == Element::HEALING ? "regen" : element == Element::WEAPON ? "attack" : value(element);
+  if (element == Element::HEALING) return "regen";
+  return element == Element::WEAPON ? "attack" : value(element);
+}
+
+std::string_view markOf(const Equip::Resistance& resistance) {
+  if (resistance.of == Equip::Resistance::element) return value(Element::Id(resistance.id));
+  if (resistance.of == Equip::Resistance::status) return value(Status::Id(resistance.id));
+  return value(Stats::Id(resistance.id));
 }
 
 class Mark : public stage::Clip {
@@ -56,7 +70,7 @@ Tooltip::Tooltip(Thing shown, int kind) : Clip("tooltip"), data(std::move(shown)
 
 // ---------------------------------------------------------------- pieces
 
-kit::Label& Tooltip::write(const char* name, std::string text, double x, const stage::TextStyle& style) {
+kit::Label& Tooltip::write(const std::string& name, std::string text, double x, const stage::TextStyle& style) {
   auto& label = make<kit::Label>(std::move(text), style, name);
   label.moveTo(x, down);
   stage::Box size = stage::measureText(label.text, style);
@@ -64,7 +78,7 @@ kit::Label& Tooltip::write(const char* name, std::string text, double x, const s
   return label;
 }
 
-void Tooltip::mark(const char* name, std::string_view of, double x, float alpha) {
+void Tooltip::mark(const std::string& name, std::string_view of, double x, float alpha) {
   auto& mark = make<Mark>(name, of);
   mark.moveTo(x, down);
   mark.tint.alpha = alpha;
@@ -88,6 +102,11 @@ void Tooltip::body(const std::string& text) {
   down += stage::measureText(text, style).height + 2;
 }
 
+void Tooltip::nameAndWords() {
+  title(nameOf(data));
+  body(descriptionOf(data));
+}
+
 // ---------------------------------------------------------------- what the kinds tell
 
 void Tooltip::script() {
@@ -109,12 +128,14 @@ void Tooltip::script() {
       break;
     case SUMMON:
     case SPELL:
-      std::holds_alternative<Spell*>(data) ? spell() : (title(nameOf(data)), body(descriptionOf(data)));
+      if (std::holds_alternative<Spell*>(data)) spell();
+      else nameAndWords();
       break;
     case EQUIP:
     case EQUIP_SHOP:
     case EQUIP_LEFT:
-      std::holds_alternative<Equip*>(data) ? equip() : (title(nameOf(data)), body(descriptionOf(data)));
+      if (std::holds_alternative<Equip*>(data)) equip();
+      else nameAndWords();
       break;
     case QUEST_LEFT:
     case QUEST_RIGHT:
@@ -126,8 +147,7 @@ void Tooltip::script() {
       break;
     }
     default:
-      title(nameOf(data));
-      body(descriptionOf(data));
+      nameAndWords();
   }
   box.height = down + 8;
   place();
@@ -165,7 +185,8 @@ void Tooltip::spell() {
     x += stage::measureText(share.text, share.style).width + 14;
   }
   if (cost) {
-    const bool summon = frame() == SUMMON, affordable = summon ? Battle::SP >= cost : !hero || hero->realMP >= cost;
+    const bool summon = frame() == SUMMON;
+    const bool affordable = summon ? Battle::SP >= cost : !hero || hero->realMP >= cost;
     auto& caption = write("", text(summon ? "word.sp" : "word.mp"), x, figures(kit::dim));
     x += stage::measureText(caption.text, caption.style).width + 4;
     write(affordable ? "mp" : "mp2", written(cost), x, figures(affordable ? kit::rune : kit::bad));
@@ -184,37 +205,30 @@ void Tooltip::equip() {
                                         Stats::MP, Stats::MAGIC_ATTACK, Stats::MAGIC_DEFENCE, Stats::EVADE};
   for (int i = 0; i < 8; ++i) {
     const double amount = piece.getStat(order[i]), x = margin + i % 4 * 60;
-    std::string name(value(order[i]));
-    mark((name + "i").c_str(), value(order[i]), x, amount == 0 ? 0.3f : 1);
-    if (amount != 0)
-      write((name + (amount < 0 ? "2" : "")).c_str(), (amount > 0 ? "+" : "") + written(amount), x + markSize + 2,
-            figures(amount > 0 ? kit::good : kit::bad));
+    const std::string name(value(order[i]));
+    mark(name + "i", name, x, amount == 0 ? 0.3f : 1);
+    if (amount > 0) write(name, "+" + written(amount), x + markSize + 2, figures(kit::good));
+    if (amount < 0) write(name + "2", written(amount), x + markSize + 2, figures(kit::bad));
     if (i % 4 == 3) down += lineHeight;
   }
 
   // What it lends to attacks, and up to three resistances.
-  double x = margin;
-  auto share = [&](const char* name, std::string_view of, const std::string& amount, stage::Colour colour) {
-    mark(name, of, x);
-    write(name, amount, x + markSize + 3, figures(colour));
-    x += 60;
-  };
   const auto resistances = piece.getResistance();
-  const bool lends = piece.element != Element::NONE;
-  if (!lends && resistances.empty()) return;
-  if (lends) {
+  if (piece.element == Element::NONE && resistances.empty()) return;
+  double x = margin;
+  if (piece.element != Element::NONE) {
     mark("element", markOf(piece.element), x);
     write("degree", piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", x + markSize + 3,
           figures(kit::gold));
     x += 60;
   }
   for (int i = 0; i < int(resistances.size()) && i < 3; ++i) {
-    const auto& one = resistances[i];
-    std::string_view of = one.of == Equip::Resistance::element  ? value(Element::Id(one.id))
-                          : one.of == Equip::Resistance::status ? value(Status::Id(one.id))
-                                                                : value(Stats::Id(one.id));
-    share(("resistance" + std::to_string(i + 1)).c_str(), of, percent(one.value),
-          one.value < 0 ? stage::rgb(0xff0000) : kit::text);
+    const auto& resistance = resistances[i];
+    const std::string name = "resistance" + std::to_string(i + 1);
+    mark(name, markOf(resistance), x);
+    write(name, percent(resistance.value), x + markSize + 3,
+          figures(resistance.value < 0 ? stage::rgb(0xff0000) : kit::text));
+    x += 60;
   }
   down += lineHeight;
 }

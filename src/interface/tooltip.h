@@ -15,10 +15,10 @@ class Tooltip : public stage::Clip {
     DEFAULT = 1,  // SPELL
     FOE = 3,      // a combatant's name and level
     STATUS_LEFT = 4,
-    STATUS_RIGHT = 5,  // name and sentence, small
+    STATUS_RIGHT = 5,
     NAME = 6,
-    WORDS = 7,
-    DROP = 8,  // name and sentence
+    WORDS = 7,  // name and sentence, as for all kinds without a form of their own
+    DROP = 8,
     SUMMON = 9,
     EQUIP = 10,
     EQUIP_SHOP = 11,
@@ -45,10 +45,11 @@ class Tooltip : public stage::Clip {
   void draw(stage::Canvas& canvas) const override;
 
  private:
-  kit::Label& write(const char* name, std::string text, double x, const stage::TextStyle& style);
-  void mark(const char* name, std::string_view of, double x, float alpha = 1);
+  kit::Label& write(const std::string& name, std::string text, double x, const stage::TextStyle& style);
+  void mark(const std::string& name, std::string_view of, double x, float alpha = 1);
   void title(const std::string& text);
   void body(const std::string& text);
+  void nameAndWords();
   void spell();
   void equip();
   void quest();

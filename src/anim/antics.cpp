@@ -75,7 +75,7 @@ int anyItem() {
 
 }  // namespace
 
-// After each idle loop, each of the hero's gags starts with a chance of 1 in 200. It repeats until his motion changes.
+// After each idle loop, each of the hero's gags starts with a chance of 1 in 200. It repeats until the motion changes.
 void Antics::wait(const Now& now) {
   if (now.darkDouble || !Options::idlePlayers) return;
   const long tick = stage::ticks();

@@ -191,7 +191,7 @@ struct Brush : EffectBrush {
     put(*line.shape, where, wide, high, turned, alpha, drawing);
   }
   void put(const EffectShape& shape, Point where, double wide, double high, double turned, double alpha,
-           int drawing = 0) const {
+           const int drawing = 0) const {
     put(shape, Matrix::at(where.x, where.y, wide, high, turned), std::max(std::abs(wide), std::abs(high)), alpha,
         drawing);
   }
@@ -225,7 +225,7 @@ struct Brush : EffectBrush {
   void row(Draw&& draw) const {
     const int n = copies();
     for (int i = 0; i < n; ++i) {
-      double begin = line.gap * i;
+      const double begin = line.gap * i;
       if (frame >= begin && begin < length) draw(i, frame - begin, length - begin);
     }
   }
@@ -242,7 +242,7 @@ void show(Brush& b) {
   Point p = b.here();
   if (l.bob) p.y += 5 * sine(b.frame / 40);
   double turn = between(l.turn, l.turnTo, l.turns ? b.u() : 0);
-  int drawing = int(l.n) > 1 ? int(b.frame / 3) : 0;
+  const int drawing = int(l.n) > 1 ? int(b.frame / 3) : 0;
   b.put(p, l.flip ? -s : s, s, turn, b.seen(), drawing);
 }
 
@@ -252,7 +252,7 @@ void fly(Brush& b) {
   const int n = b.copies();
   const double each = b.length - l.gap * (n - 1);
   for (int i = 0; i < n; ++i) {
-    double now = b.frame + 1 - l.gap * i;
+    const double now = b.frame + 1 - l.gap * i;
     if (now <= 0 || now > each) continue;
     Dice dice = b.dice(i);
     Point from = b.start(b.scene.caster.hand()), to = b.at;
@@ -289,7 +289,7 @@ void fall(Brush& b) {
   const Line& l = b.line;
   b.stream(9, [&](int i, double now, double last) {
     Dice dice = b.dice(i);
-    Point to = b.spread(dice);
+    const Point to = b.spread(dice);
     const double s = b.grown() * dice.from(0.8, 1.15), high = l.far ? l.far : 330;
     const double down = last - 3;  // the frame on which it lands
     const double u = std::min(1.0, (now + 0.5) / down), landed = std::max(0.0, now - down) / 3;
@@ -300,7 +300,7 @@ void fall(Brush& b) {
     else turn = dice.from(-6, 6);
     b.put(p, s, s * (1 - 0.3 * landed), turn, std::min(1.0, (now + 1) / 2) * (1 - landed) * l.alpha, i);
     if (l.splash && now >= down) {
-      double r = 0.12 + 0.3 * (now - down) / 3;
+      const double r = 0.12 + 0.3 * (now - down) / 3;
       static const EffectShape& ripple = *effectShape("ripple", {"white"});
       b.put(ripple, to, r * s, r * s, 0, 0.8 * (1 - landed));
     }
@@ -310,14 +310,14 @@ void fall(Brush& b) {
 // One heavy thing, or several: falls on the ground, gives way a little, lies there.
 void drop(Brush& b) {
   const Line& l = b.line;
-  double down = l.last ? l.last : 5;
+  const double down = l.last ? l.last : 5;
   b.row([&](int i, double now, double length) {
     Dice dice = b.dice(i);
     const double s = b.grown(), side = l.n > 1 ? (i % 2 ? 1 : -1) * dice.from(0.2, 0.5) * l.wide : 0;
     const double u = speeding((now + 1) / down), since = now - down;
     const double bump = since > 0 ? std::exp(-since / 3.5) * sine(since / 9) : 0;
-    Point p{b.at.x + side * b.size - l.lean * (1 - u), b.at.y - 400 * (1 - u) - std::max(0.0, bump) * 16};
-    double turn = l.turns ? between(l.turn, l.turnTo, std::min(1.0, now / down)) : 0;
+    const Point p{b.at.x + side * b.size - l.lean * (1 - u), b.at.y - 400 * (1 - u) - std::max(0.0, bump) * 16};
+    const double turn = l.turns ? between(l.turn, l.turnTo, std::min(1.0, now / down)) : 0;
     b.put(p, (l.flip ? -1 : 1) * s * (1 + bump * 0.1), s * (1 - bump * 0.14), turn,
           Brush::fade(now, length, 2, l.out ? l.out : 7) * l.alpha, i);
   });
@@ -331,11 +331,11 @@ void grow(Brush& b) {
     Dice dice = b.dice(i);
     double place = n > 1 ? (i + 0.5) / n * 2 - 1 : 0;
     if (n > 2) place = ((i * 2 % n) + 0.5) / n * 2 - 1;  // not from left to right in turn
-    double s = b.grown() * (n > 1 ? dice.from(0.82, 1.12) : 1), up = springing((now + 1) / 5);
-    double sunk = std::clamp((length - now) / 6, 0.0, 1.0);
-    Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + dice.either() * l.high * b.size / 2};
-    double turn = l.turns ? l.turn : place * l.lean + (l.bob ? 5 * sine(now / 16 + dice.part()) : 0);
-    double wide = s * (0.6 + 0.4 * up) * (l.flip != (l.aim && place < 0) ? -1 : 1);
+    const double s = b.grown() * (n > 1 ? dice.from(0.82, 1.12) : 1), up = springing((now + 1) / 5);
+    const double sunk = std::clamp((length - now) / 6, 0.0, 1.0);
+    const Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + dice.either() * l.high * b.size / 2};
+    const double turn = l.turns ? l.turn : place * l.lean + (l.bob ? 5 * sine(now / 16 + dice.part()) : 0);
+    const double wide = s * (0.6 + 0.4 * up) * (l.flip != (l.aim && place < 0) ? -1 : 1);
     b.put(p, wide, s * up * soft(sunk), turn, std::min(1.0, sunk * 2) * l.alpha, i);
     if (l.shape->rim == 0) return;
     // The clods that it has pushed up lie before its foot.
@@ -349,15 +349,15 @@ void grow(Brush& b) {
 // Out from the place on all sides; `far` how wide, `lean` how much they fall.
 void burst(Brush& b) {
   const Line& l = b.line;
-  double far = (l.far ? l.far : 110) * b.size;
+  const double far = (l.far ? l.far : 110) * b.size;
   for (int i = 0; i < int(l.n); ++i) {
     Dice dice = b.dice(i);
     const double a = (i + dice.from(0, 0.8)) / l.n, r = far * dice.from(0.55, 1.1);
     const double u = slowing((b.frame + 2) / (b.length + 1));
     const double y =
         sine(a) * r * u * (l.feet ? 0.5 : 1) - (l.feet ? r * 0.7 * u : 0) + l.lean * b.u() * b.u() * b.size;
-    Point p{b.at.x + cosine(a) * r * u, b.at.y + y};
-    double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.5 * b.u()) * std::min(1.0, 0.4 + 0.25 * b.frame);
+    const Point p{b.at.x + cosine(a) * r * u, b.at.y + y};
+    const double s = b.grown() * dice.from(0.7, 1.2) * (1 - 0.5 * b.u()) * std::min(1.0, 0.4 + 0.25 * b.frame);
     double turn = 0;
     if (l.aim) turn = direction(cosine(a), sine(a));
     else if (l.turns) turn = dice.from(0, 360) + (l.turnTo - l.turn) * b.u() * dice.either();
@@ -368,7 +368,7 @@ void burst(Brush& b) {
 // In towards the place.
 void gather(Brush& b) {
   const Line& l = b.line;
-  double far = (l.far ? l.far : 130) * b.size;
+  const double far = (l.far ? l.far : 130) * b.size;
   b.stream(14, [&](int i, double now, double last) {
     Dice dice = b.dice(i);
     const double u = speeding(now / last);
@@ -384,8 +384,8 @@ void rise(Brush& b) {
   const Line& l = b.line;
   b.stream(20, [&](int i, double now, double last) {
     Dice dice = b.dice(i);
-    Point p = b.spread(dice);
-    double u = now / last, far = (l.far ? l.far : 90) * b.size * dice.from(0.8, 1.2);
+    const Point p = b.spread(dice);
+    const double u = now / last, far = (l.far ? l.far : 90) * b.size * dice.from(0.8, 1.2);
     const double sway = l.lean * sine(u * 1.2 + dice.part());
     const double s = b.grown() * dice.from(0.75, 1.15) * springing((now + 1) / 5);
     b.put({p.x + sway, p.y - far * slowing(u * 0.8)}, s, s, l.turns ? between(l.turn, l.turnTo, u) : sway,
@@ -393,12 +393,12 @@ void rise(Brush& b) {
   });
 }
 
-// Round somebody; those behind are smaller and paler.
+// Things that circle round the place; those behind are smaller and paler.
 void orbit(Brush& b) {
   const Line& l = b.line;
   double turns = l.turns ? (l.turnTo - l.turn) / 360 : b.length / 40, open = slowing((b.frame + 1) / 10);
   if (l.back) open *= 1 - speeding(b.u());
-  int n = int(l.n);
+  const int n = int(l.n);
   for (bool front : {false, true})
     for (int i = 0; i < n; ++i) {
       const double a = double(i) / n + turns * b.u(), near = sine(a);
@@ -413,12 +413,12 @@ void orbit(Brush& b) {
 // Across the place from left to right.
 void drift(Brush& b) {
   const Line& l = b.line;
-  double far = l.far ? l.far : 420;
+  const double far = l.far ? l.far : 420;
   b.stream(18, [&](int i, double now, double last) {
     Dice dice = b.dice(i);
-    double u = now / last, y = b.at.y + dice.either() * l.high / 2;
-    double s = b.grown() * dice.from(0.7, 1.2);
-    Point p{b.at.x + far * (u - 0.5) + dice.either() * l.wide / 2, y + l.lean * sine(u + dice.part())};
+    const double u = now / last, y = b.at.y + dice.either() * l.high / 2;
+    const double s = b.grown() * dice.from(0.7, 1.2);
+    const Point p{b.at.x + far * (u - 0.5) + dice.either() * l.wide / 2, y + l.lean * sine(u + dice.part())};
     b.put(p, s, s, l.turns ? between(l.turn, l.turnTo, u) + dice.from(0, 180) : 0,
           Brush::fade(now, last, 3, 5) * l.alpha, i + int(now / 3));
   });
@@ -464,7 +464,7 @@ void ring(Brush& b) {
 // Light that swells up and dies down.
 void glow(Brush& b) {
   const Line& l = b.line;
-  double s = b.grown() * (0.55 + 0.45 * slowing(b.frame / 5)) * (1 + 0.04 * sine(b.frame / 5));
+  const double s = b.grown() * (0.55 + 0.45 * slowing(b.frame / 5)) * (1 + 0.04 * sine(b.frame / 5));
   b.put(b.here(), s * (l.wide ? l.wide : 1), s * (l.high ? l.high : 1), l.turns ? between(l.turn, l.turnTo, b.u()) : 0,
         b.fade(l.in ? l.in : 3, l.out ? l.out : b.length * 0.6) * between(l.alpha, l.alphaTo, b.u()));
 }
@@ -490,7 +490,7 @@ void dark(Brush& b) {
 // A picture before or behind everything.
 void scenery(Brush& b) {
   const Line& l = b.line;
-  double s = between(l.size, l.sizeTo, b.u());
+  const double s = between(l.size, l.sizeTo, b.u());
   b.put(b.here(), s, s, between(l.turn, l.turnTo, b.u()), soft(b.fade(l.in ? l.in : 8, l.out ? l.out : 8)) * l.alpha,
         int(b.frame / 4));
 }
@@ -523,12 +523,12 @@ void flames(Brush& b) {
   const int n = b.copies();
   for (int i = 0; i < n; ++i) {
     Dice dice = b.dice(i);
-    double place = n > 1 ? double(i) / (n - 1) * 2 - 1 : 0;
+    const double place = n > 1 ? double(i) / (n - 1) * 2 - 1 : 0;
     const double now = b.frame - std::abs(place) * 2;  // the outer ones begin later
     if (now < 0) continue;
     const double up = springing((now + 1) / 6) * soft((b.length - b.frame) / 8);
-    double s = b.grown() * (1.05 - 0.4 * std::abs(place)) * (1 + 0.1 * sine(b.frame / 7 + dice.part()));
-    Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + (i % 2 ? 6 : 0) * b.size};
+    const double s = b.grown() * (1.05 - 0.4 * std::abs(place)) * (1 + 0.1 * sine(b.frame / 7 + dice.part()));
+    const Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + (i % 2 ? 6 : 0) * b.size};
     b.put(p, s * (0.8 + 0.2 * up), s * up, place * 10 + 3 * sine(b.frame / 9 + dice.part()), l.alpha,
           int(b.frame / 3) + i);
   }
@@ -537,7 +537,7 @@ void flames(Brush& b) {
 // Light that stands on the place, up to the sky.
 void pillar(Brush& b) {
   const Line& l = b.line;
-  double open = slowing((b.frame + 1) / 6) * soft((b.length - b.frame) / 7), s = b.grown();
+  const double open = slowing((b.frame + 1) / 6) * soft((b.length - b.frame) / 7), s = b.grown();
   b.put(b.at, s * open * (1 + 0.05 * sine(b.frame / 4)), std::max(1.0, s), 0, l.alpha);
 }
 
@@ -578,13 +578,13 @@ void bolt(Brush& b) {
   });
 }
 
-// Small discharges that jump about on somebody.
+// Small discharges that jump about on a body.
 void arcs(Brush& b) {
   const Line& l = b.line;
   for (int i = 0; i < int(l.n); ++i) {
     Dice dice = b.dice(i * 64 + int(b.frame / 2));
-    Point p = b.spread(dice);
-    double s = b.grown() * dice.from(0.5, 1.1);
+    const Point p = b.spread(dice);
+    const double s = b.grown() * dice.from(0.5, 1.1);
     b.put(p, s, s, dice.from(0, 180), b.seen() * dice.from(0.5, 1), int(dice.part() * 3));
   }
 }
@@ -606,12 +606,12 @@ void slash(Brush& b) {
 void wave(Brush& b) {
   const Line& l = b.line;
   const int n = b.copies();
-  double far = l.far ? l.far : 560;
+  const double far = l.far ? l.far : 560;
   for (int i = n - 1; i >= 0; --i) {
-    double u = (b.frame - l.gap * i + 1) / (b.length - l.gap * (n - 1));
+    const double u = (b.frame - l.gap * i + 1) / (b.length - l.gap * (n - 1));
     if (u <= 0 || u > 1) continue;
-    double s = b.grown() * (1 - 0.12 * i), up = slowing(u * 4) * soft((1 - u) * 5);
-    Point p{b.at.x + far * (u - 0.62), b.at.y + 14 * i + 3 * sine(b.frame / 12)};
+    const double s = b.grown() * (1 - 0.12 * i), up = slowing(u * 4) * soft((1 - u) * 5);
+    const Point p{b.at.x + far * (u - 0.62), b.at.y + 14 * i + 3 * sine(b.frame / 12)};
     b.put(p, s * (0.7 + 0.3 * up), s * up, 0, std::min(1.0, (1 - u) * 6) * l.alpha, i + int(b.frame / 3));
   }
 }
@@ -634,12 +634,12 @@ void clouds(Brush& b) {
 void whirl(Brush& b) {
   const Line& l = b.line;
   constexpr int slices = 9;
-  double up = slowing((b.frame + 1) / 8) * soft((b.length - b.frame) / 7), s = b.grown();
-  double cross = l.far ? l.far * (b.u() - 0.5) : 0;
+  const double up = slowing((b.frame + 1) / 8) * soft((b.length - b.frame) / 7), s = b.grown();
+  const double cross = l.far ? l.far * (b.u() - 0.5) : 0;
   for (int i = 0; i < slices; ++i) {
-    double k = double(i) / (slices - 1), wide = s * (0.35 + 0.95 * k) * (0.5 + 0.5 * up);
-    double sway = 13 * s * k * sine(b.frame / 18 - k * 0.6);
-    Point p{b.at.x + cross + sway + 4 * sine(b.frame / 5 + k * 3), b.at.y - 8 - 158 * s * k * up};
+    const double k = double(i) / (slices - 1), wide = s * (0.35 + 0.95 * k) * (0.5 + 0.5 * up);
+    const double sway = 13 * s * k * sine(b.frame / 18 - k * 0.6);
+    const Point p{b.at.x + cross + sway + 4 * sine(b.frame / 5 + k * 3), b.at.y - 8 - 158 * s * k * up};
     b.put(p, int(b.frame / 2 + i) % 2 ? wide : -wide, s * (0.8 + 0.6 * k), 5 * sine(b.frame / 18 - k), up * l.alpha, 0);
   }
 }
@@ -649,9 +649,9 @@ void smoke(Brush& b) {
   const Line& l = b.line;
   b.stream(std::min(b.length, 22.0), [&](int i, double now, double last) {
     Dice dice = b.dice(i);
-    Point p = b.spread(dice);
-    double u = now / last, s = b.grown() * dice.from(0.6, 1.05) * (0.3 + 0.75 * slowing(u));
-    double out = dice.either() * 46 * b.size;
+    const Point p = b.spread(dice);
+    const double u = now / last, s = b.grown() * dice.from(0.6, 1.05) * (0.3 + 0.75 * slowing(u));
+    const double out = dice.either() * 46 * b.size;
     b.put({p.x + out * slowing(u), p.y - (l.far ? l.far : 46) * b.size * u}, s, s, dice.from(-30, 30) * u,
           Brush::fade(now, last, 2, last * 0.75) * 0.9 * l.alpha, i);
   });
@@ -660,11 +660,11 @@ void smoke(Brush& b) {
 // Light that fans out and turns.
 void rays(Brush& b) {
   const Line& l = b.line;
-  int n = std::max(3, int(l.n));
+  const int n = std::max(3, int(l.n));
   for (int i = 0; i < n; ++i) {
     Dice dice = b.dice(i);
-    double s = b.grown() * dice.from(0.7, 1.15) * slowing((b.frame + 1) / 8);
-    double turn = 360.0 * i / n + between(l.turn, l.turnTo, b.u()) + dice.either() * 8;
+    const double s = b.grown() * dice.from(0.7, 1.15) * slowing((b.frame + 1) / 8);
+    const double turn = 360.0 * i / n + between(l.turn, l.turnTo, b.u()) + dice.either() * 8;
     b.put(b.at, s * dice.from(0.6, 1.3), s, turn, b.seen() * (0.6 + 0.4 * sine(b.frame / 14 + dice.part())), 0);
   }
 }
@@ -687,7 +687,7 @@ void chain(Brush& b) {
   const double there = slowing((b.frame + 1) / 7);             // how far the chain has got
   const double flow = l.back ? std::fmod(b.frame / 6, 1) : 0;  // its links move on
   for (int i = 0; i <= n; ++i) {
-    double u = (i + flow) / n;
+    const double u = (i + flow) / n;
     if (u > there) break;
     Point p = between(from, b.at, u);
     p.y += 10 * std::exp(-b.frame / 7) * sine(b.frame / 8 + u * 2) + l.lean * 4 * u * (1 - u);
@@ -695,13 +695,13 @@ void chain(Brush& b) {
   }
 }
 
-// Thin lights that stream up along somebody.
+// Thin lights that stream up along a body.
 void aura(Brush& b) {
   const Line& l = b.line;
   for (int i = 0; i < int(l.n); ++i) {
     Dice dice = b.dice(i);
-    double u = std::fmod(b.frame / 14 + dice.part(), 1), x = dice.either() * l.wide / 2 * b.size;
-    double s = b.grown() * dice.from(0.7, 1.2);
+    const double u = std::fmod(b.frame / 14 + dice.part(), 1), x = dice.either() * l.wide / 2 * b.size;
+    const double s = b.grown() * dice.from(0.7, 1.2);
     b.put({b.at.x + x, b.at.y - u * l.high * b.size}, s, s * (0.6 + sine(u / 2)), l.turn, b.seen() * sine(u / 2),
           i + int(b.frame / 3));
   }

@@ -201,8 +201,9 @@ void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& tol
   const auto& [line, shape, colours, at, from, to] = told;
   Use next;
   next.stretch = use.stretch;
-  if (to >= 0) next.stretch *= (to - from + 1) / std::max(1, piece.length);  // without a last frame it keeps its length
-  next.from = use.from + from * use.stretch - next.stretch;                  // the piece counts its frames from 1
+  // Without a last frame the piece keeps its own length.
+  if (to >= 0) next.stretch *= (to - from + 1) / std::max(1, piece.length);
+  next.from = use.from + from * use.stretch - next.stretch;  // a piece counts its frames from 1
   next.size = use.size * line.size;
   next.alpha = use.alpha * line.alpha;
   next.colours = piece.colours;
@@ -269,7 +270,7 @@ void EffectReader::dim(EffectArt& art) {
   art.lines.insert(art.lines.begin(), line);
 }
 
-// An effect's first line: its name, colours and place.
+// The colours and the place on an effect's first line.
 EffectReader::Record EffectReader::headOf(const data::Line& line) {
   Record record;
   const auto words = line.words();

@@ -6,7 +6,6 @@
 #include "anim/figure_body.h"
 #include "anim/svg.h"
 #include "data/heroes.h"
-#include "stage/content.h"
 #include "stage/log.h"
 
 namespace anim {

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "anim/svg.h"
 #include "anim/wardrobe.h"
-#include "stage/content.h"
 #include "stage/log.h"
 #include "stage/text.h"
 

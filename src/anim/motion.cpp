@@ -1,7 +1,6 @@
 #include "anim/motion.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <tuple>
 
@@ -33,6 +32,17 @@ std::string_view wholePose(std::string_view label) {
   if (label == "itemeat" || label == "itemcatch") return "eat";
   if (label == "equip") return "open";
   return "";
+}
+
+// How far a pose has come when the figure is ready to strike, and when the blow lands.
+struct Stroke {
+  double ready, lands;
+};
+Stroke strokeOf(std::string_view pose) {
+  if (pose == "cast") return {0.25, 0.45};
+  if (pose == "shoot") return {0.3, 0.4};
+  if (pose == "throw") return {0.32, 0.42};
+  return {0.28, 0.42};
 }
 
 }  // namespace
@@ -247,8 +257,7 @@ void Motion::fight(const Timeline& timeline, bool hero) {
 
 // Sets the keys of all ways and blows, in their order.
 void Motion::perform(const std::vector<int>& blows, std::string_view pose) {
-  const double ready = pose == "cast" ? 0.25 : pose == "shoot" ? 0.3 : pose == "throw" ? 0.32 : 0.28;
-  const double lands = pose == "cast" ? 0.45 : pose == "shoot" ? 0.4 : 0.42;
+  const auto [ready, lands] = strokeOf(pose);
   std::size_t way = 0;
   int done = first - 1;  // keys are set up to this frame
   bool began = false;

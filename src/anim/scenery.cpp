@@ -26,7 +26,7 @@ double scattered(int which, int seed) {
   return v - std::floor(v);
 }
 
-// What of a picture lies under another one, which starts at the same corner and is as wide.
+// What of a picture lies within a shape that begins at the same corner and is as wide.
 std::shared_ptr<const Bitmap> cutOut(const Bitmap& picture, const Bitmap& shape) {
   auto cut = std::make_shared<Bitmap>(shape);
   for (std::size_t i = 0; i < cut->pixels.size(); ++i) {

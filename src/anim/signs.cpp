@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <vector>
 
-#include "anim/figure.h"
 #include "anim/icon_art.h"
 #include "anim/wardrobe.h"
 #include "data/texts.h"

@@ -1,7 +1,6 @@
 #include "anim/theme.h"
 
 #include <mutex>
-#include <set>
 
 #include "anim/svg.h"
 #include "stage/content.h"

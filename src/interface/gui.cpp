@@ -1,6 +1,5 @@
 #include "interface/gui.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "data/texts.h"

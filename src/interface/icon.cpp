@@ -271,8 +271,8 @@ void Icon::showTooltip() {
   }
   const int kind = tooltip ? tooltip : usualTooltip();
   if (!kind) return;
-  const bool large = !tooltip && (mode == FOE || mode == MEDAL || mode == QUEST);
-  GUI::showTooltip(*parent(), x + 25, y + (large ? 30 : 25), data, kind, tooltipLayer);
+  const double below = !tooltip && (mode == FOE || mode == MEDAL || mode == QUEST) ? 30 : 25;
+  GUI::showTooltip(*parent(), x + 25, y + below, data, kind, tooltipLayer);
 }
 
 void Icon::hideTooltip() {
@@ -296,15 +296,15 @@ Icon* RestingPointer::watch(const stage::Clip& page) {
     rested = 0;
   }
   at = now;
-  Icon *under = nullptr, *found = nullptr;
+  Icon* under = nullptr;
   for (stage::Clip* one = stage::touchedAt(now); one && one != &page && !under; one = one->parent())
     under = dynamic_cast<Icon*>(one);
-  if (under && !used && pointed.get() != under) {
-    rested = 0;
-    found = under;
-  }
-  if (under && !used && under->frame() == Icon::NORMAL) under->go(Icon::HIGHLIGHTED, false);
+  const bool isNew = pointed.get() != under;
   pointed = under;
-  if (under && !used && ++rested == 8 && !GUI::tooltip) under->showTooltip();
-  return found;
+  if (!under || used) return nullptr;
+  if (isNew) rested = 0;
+  if (under->frame() == Icon::NORMAL) under->go(Icon::HIGHLIGHTED, false);
+  ++rested;
+  if (rested == 8 && !GUI::tooltip) under->showTooltip();
+  return isNew ? under : nullptr;
 }

@@ -6,7 +6,6 @@
 
 #include "interface/panels.h"
 #include "menus/options_page.h"
-#include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
 

@@ -10,6 +10,7 @@
 
 namespace {
 
+// One function for each type that a Thing can hold, for std::visit.
 template <class... Each>
 struct Cases : Each... {
   using Each::operator()...;
@@ -19,17 +20,20 @@ Cases(Each...) -> Cases<Each...>;
 
 std::string now(const Texts& all) { return all[language()]; }
 
+std::string nameOfCombatant(const Target& target) {
+  if (!target.isPlayer) {
+    const auto& foe = static_cast<const Foe&>(target);
+    return foe.nameless ? "???" : now(foe.kind.fname);
+  }
+  if (!target.name.empty()) return target.name;
+  return text("hero." + std::to_string(static_cast<const Player&>(target).playerNo));
+}
+
 }  // namespace
 
 std::string nameOf(const Thing& thing) {
   return std::visit(
-      Cases{[](std::monostate) { return std::string(); },
-            [](Target* who) {
-              if (!who->isPlayer)
-                return static_cast<Foe*>(who)->nameless ? "???" : now(static_cast<Foe*>(who)->kind.fname);
-              return who->name.empty() ? text("hero." + std::to_string(static_cast<Player*>(who)->playerNo))
-                                       : who->name;
-            },
+      Cases{[](std::monostate) { return std::string(); }, [](Target* target) { return nameOfCombatant(*target); },
             [](const FoeKind* kind) { return now(kind->fname); }, [](const Quest* quest) { return now(quest->name); },
             [](const Note& note) { return note.name; }, [](const auto* record) { return now(record->name); }},
       thing);
@@ -46,7 +50,7 @@ std::string descriptionOf(const Thing& thing) {
 
 std::string keyOf(const Thing& thing) {
   return std::visit(
-      Cases{[](std::monostate) { return std::string(); }, [](Target* who) { return who->graphicType; },
+      Cases{[](std::monostate) { return std::string(); }, [](Target* target) { return target->graphicType; },
             [](const FoeKind* kind) { return std::string(kind->name.text()); },
             [](const Quest* quest) { return quest->name[ENGLISH]; }, [](const Note& note) { return note.name; },
             [](const Medal* medal) { return std::string(medal->id); },

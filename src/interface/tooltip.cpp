@@ -2,7 +2,6 @@
 
 #include "anim/icon_art.h"
 #include "battle/battle.h"
-#include "battle/foe.h"
 #include "battle/player.h"
 #include "data/equips.h"
 #include "data/items.h"

@@ -43,7 +43,7 @@ stage::Picture backdrop(const std::string& file, const std::string& name) {
     dress.file = &root;
     std::set<std::string_view> known;
     add(layer, things, known, Theme::find(root.has("data-theme") ? root["data-theme"] : "town"), *group, dress);
-    bool whole = name == "sky" || name == "land" || name == "front";
+    const bool whole = name == "sky" || name == "land" || name == "front";  // fills the canvas
     std::string text = layer.text(whole ? "0 0 1000 560" : "");
     text.insert(text.find('>') + 1, things.symbols("thing-"));
     return text;

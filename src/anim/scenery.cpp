@@ -118,8 +118,9 @@ void Scenery::draw(Canvas& canvas) const {
 void Scenery::drawAir(Canvas& canvas, double now) const {
   for (int i = 0; i < motes; ++i) {
     const double speed = 0.5 + scattered(i, 1), own = scattered(i, 2) * 1000;
-    double x = scattered(i, 3) * wide, y = scattered(i, 4) * high, alpha = 0.9, size = 0.6 + 0.7 * scattered(i, 5);
-    double turned = 0;
+    const double size = 0.6 + 0.7 * scattered(i, 5);
+    double x = scattered(i, 3) * wide, y = scattered(i, 4) * high;
+    double alpha = 0.9, turned = 0;
     const double sway = std::sin((now + own) / (30 + 20 * speed));
     if (air == FLOAT) {
       x += 26 * sway;

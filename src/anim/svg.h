@@ -47,11 +47,11 @@ std::string transform(const stage::Matrix& matrix);
 // Puts the prefix before all ids of a drawing, and before its references to them.
 void prefixIds(std::string& drawing, const std::string& prefix);
 
-// How a shape is dressed: whose file it is from, its colours, and what is left out.
+// How a shape is dressed: the file with its gradients, its colours, and what is left out.
 struct Dress {
   const Element* file = nullptr;
   Colours colours;
-  std::set<std::string_view> without;  // attributes ("data-front") whose bearers are left out
+  std::set<std::string_view> without;  // shapes with one of these attributes ("data-front") are left out
 };
 
 // One drawing in the making.

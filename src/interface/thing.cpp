@@ -10,7 +10,7 @@
 
 namespace {
 
-// One function for each type that a Thing can hold, for std::visit.
+// Puts functions for the types that a Thing can hold together, for std::visit.
 template <class... Each>
 struct Cases : Each... {
   using Each::operator()...;

@@ -239,10 +239,10 @@ void Tooltip::quest() {
     return;
   }
   title(nameOf(data));
-  auto place = kit::caption(12);
-  place.width = widest;
-  write("location", giver->location[language()], margin, place);
-  down += stage::measureText(giver->location[language()], place).height;
+  auto small = kit::caption(12);
+  small.width = widest;
+  write("location", giver->location[language()], margin, small);
+  down += stage::measureText(giver->location[language()], small).height;
   write("quest", text("word.quest"), margin, figures());
   down += lineHeight;
   for (auto& [item, wanted] : giver->quest) {

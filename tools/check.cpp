@@ -286,13 +286,10 @@ int main(int count, char** arguments) {
   rows("spells.tsv", Spells::all(), checkSpell);
   rows("equipment.tsv", Equips::all(), checkEquip);
 
-  std::set<std::string> told;  // several readers may tell the same mistake
-  for (auto& mistake : data::mistakes())
-    if (told.insert(mistake).second) std::cerr << mistake << '\n';
   auto& waiting = data::unfinished();
   if (strict)
     for (auto& text : waiting) std::cerr << text << '\n';
   else if (!waiting.empty())
     std::cout << waiting.size() << " texts wait for their translation (check --strict names them)\n";
-  return !data::mistakes().empty() || stage::logCount() > logged || (strict && !waiting.empty());
+  return stage::logCount() > logged || (strict && !waiting.empty());
 }

@@ -1,10 +1,12 @@
 #include "data/reader.h"
 
+#include <algorithm>
 #include <charconv>
 #include <limits>
 #include <set>
 
 #include "stage/content.h"
+#include "stage/log.h"
 
 namespace data {
 
@@ -21,7 +23,10 @@ static std::string told(std::string_view file, int line, const std::string& what
 }
 
 void mistake(std::string_view file, int line, const std::string& what) {
-  mistakesTold.push_back(told(file, line, what));
+  const std::string text = told(file, line, what);
+  if (std::find(mistakesTold.begin(), mistakesTold.end(), text) != mistakesTold.end()) return;
+  mistakesTold.push_back(text);
+  stage::log(text);
 }
 void reportUnfinished(std::string_view file, int line, const std::string& what) {
   unfinishedTold.push_back(told(file, line, what));

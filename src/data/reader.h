@@ -1,5 +1,5 @@
 // The one reader for content: tables (tab-separated, the first line names the columns) and indented records. Lines that
-// begin with # are comments. Mistakes are collected here as "file:line: what"; any of them fails the build.
+// begin with # are comments. Mistakes are logged once each, as "file:line: what"; any of them fails the build.
 #pragma once
 #include <string>
 #include <string_view>

@@ -15,9 +15,13 @@ extern "C" const char contentBegin[], contentEnd[];
 namespace stage {
 namespace {
 
+// For the messages in which GLib names each file that comes from G_RESOURCE_OVERLAYS.
+void ignore(const char*, GLogLevelFlags, const char*, void*) {}
+
 void registerPack() {
   static std::once_flag registered;
   std::call_once(registered, [] {
+    g_log_set_handler("GLib-GIO", G_LOG_LEVEL_MESSAGE, ignore, nullptr);
     GBytes* bytes = g_bytes_new_static(contentBegin, size_t(contentEnd - contentBegin));
     GError* error = nullptr;
     if (GResource* pack = g_resource_new_from_data(bytes, &error)) g_resources_register(pack);

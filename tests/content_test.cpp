@@ -37,7 +37,8 @@ constexpr Mistake MISTAKES[] = {
     {"maps/29.txt", "music: WESHDOOR", "music: WESTDOOR", "there is no tune WESTDOOR_CONCERT"},
     {"maps/29.txt", "WraithFire:8", "WraithFire:88", "no foe has level 88"},
     {"maps/29.txt", "foe2 8 5 WaspBlack", "foe2 7 2 WaspRed2", "WaspRed2 isn't among the foes of its battle"},
-    {"maps/29.txt", "chest2 1 7 secret", "chest2 1 7 secrte", "nobody says \"secrte\" of a chest"}};
+    {"maps/29.txt", "chest2 1 7 secret", "chest2 1 7 secrte", "nobody says \"secrte\" of a chest"},
+    {"figures/foes/Bat.svg", "</svg>", "<g></svg>", "Element “svg” was closed, but the currently open element is “g”"}};
 
 std::string checked(const files::path& content) {
   std::string program = files::read_symlink("/proc/self/exe").parent_path() / "check", told;

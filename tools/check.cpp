@@ -1,6 +1,8 @@
 // Reads all content as the game does and tells every mistake as "file:line: what is wrong"; status 1 if there is any.
 // Looks up all names by which one record refers to another.
 // Missing translations are only counted, unless --strict is given.
+#include <glib.h>
+
 #include <algorithm>
 #include <iostream>
 #include <set>
@@ -227,6 +229,29 @@ void checkEquip(const Equip& equip, int line) {
     at.wrong(equip.key, " has ", equip.maxLevel(), " levels, but materials for ", equip.materials.size(), " steps");
 }
 
+// Checks that the drawings in a folder are well formed. The game's own reader takes whatever it gets: a missing </g>
+// lets a figure wear all its faces at once.
+void checkDrawings(const std::string& folder) {
+  for (auto& name : stage::contentIn(folder)) {
+    const std::string path = folder + name;
+    if (name.ends_with('/')) checkDrawings(path);
+    if (!name.ends_with(".svg")) continue;
+    const std::string_view text = stage::content(path);
+    constexpr GMarkupParser ignoring{};
+    GMarkupParseContext* reader = g_markup_parse_context_new(&ignoring, G_MARKUP_DEFAULT_FLAGS, nullptr, nullptr);
+    GError* error = nullptr;
+    if (!g_markup_parse_context_parse(reader, text.data(), gssize(text.size()), &error) ||
+        !g_markup_parse_context_end_parse(reader, &error)) {
+      int line = 0;
+      g_markup_parse_context_get_position(reader, &line, nullptr);
+      const std::string_view told = error->message;  // "Error on line 54 char 6: Element ..."
+      Place{path, line}.wrong(told.substr(told.find(": ") + 2));
+      g_error_free(error);
+    }
+    g_markup_parse_context_free(reader);
+  }
+}
+
 // Checks that every picture that a record names exists.
 void checkPictures() {
   for (auto* file : {"spells.tsv", "equipment.tsv", "items.tsv", "medals.tsv"})
@@ -277,6 +302,7 @@ int main(int count, char** arguments) {
     Status::getDescription(Status::Id(id));
   }
   checkPictures();
+  checkDrawings("");
   // Table rows and records are in the same order, so each record's line is known.
   auto rows = [](const char* file, auto& records, auto check) {
     data::Table table(file);

@@ -20,7 +20,11 @@ class ScreenCheck {
     for (auto& side : {LEFT, RIGHT, UP, DOWN}) way(side);
     reach();
     sight();
-    for (auto& thing : screen.things) names(thing);
+    for (auto& thing : screen.things) {
+      names(thing);
+      switches(thing.when, thing.line);
+    }
+    for (auto* deeds : {&screen.solved, &screen.lit, &screen.switched}) switches(deeds->when, deeds->line);
     for (auto& scene : screen.scenes)
       if (!Dialogue::has(scene.dialogue)) scene.line.wrong("there is no scene " + scene.dialogue + " in scenes.txt");
   }
@@ -103,6 +107,23 @@ class ScreenCheck {
             .wrong("the trail leads into a wall at " + std::to_string(cell.x) + ' ' + std::to_string(cell.y));
     for (auto& [foe, cell] : screen.asleep)
       if (!screen.battles.count(foe)) screen.row(0).wrong("no foe " + std::to_string(foe) + " could sleep here");
+  }
+
+  // A condition may ask only for switches that something in the world turns.
+  static void switches(const Condition& when, const data::Piece& line) {
+    static const std::set<int> turned = [] {
+      std::set<int> all;
+      for (auto& [number, screen] : Screens::all()) {
+        for (auto& thing : screen.things)
+          if (thing.kind == "switch" || thing.kind == "ped") all.insert(thing.whole(0));
+        for (auto* deeds : {&screen.solved, &screen.lit, &screen.switched})
+          all.insert(deeds->switches.begin(), deeds->switches.end());
+      }
+      return all;
+    }();
+    for (auto& term : when.terms)
+      for (int id : {term.first, term.second})
+        if (id && !turned.count(id)) line.wrong("nothing ever turns switch " + std::to_string(id));
   }
 
   // Every name in the line of a thing has to exist.

@@ -90,6 +90,7 @@ struct MapScreen {
     std::vector<std::string> events;
     std::vector<int> switches;
     Condition when;
+    data::Piece line;
   };
   Deeds solved, lit, switched;
 

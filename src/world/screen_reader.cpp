@@ -115,6 +115,7 @@ std::vector<battles::Wave> wavesOf(const Piece& text, bool mountain) {
 void readDeeds(const Piece& text, MapScreen::Deeds& deeds) {
   auto words = text.words();
   deeds.when = conditionIn(words);
+  deeds.line = text;
   for (std::size_t i = 0; i + 1 < words.size(); i += 2) {
     if (words[i] == "event") {
       deeds.events.emplace_back(words[i + 1].text);

@@ -35,6 +35,7 @@ constexpr Mistake MISTAKES[] = {
     {"maps/13.txt", "TTTTT==TTTTTTT 0", "TTTTT==.TTTTTT 0", "column 7 leads up into a wall of screen 10"},
     {"maps/19.txt", "door0 4 3 when 11", "door0 4 3", "nothing ever opens it"},
     {"maps/13.txt", "chest0 8 4 falls when lit", "chest0 8 4 falls when 2000", "nothing ever turns switch 2000"},
+    {"maps/119.txt", "cat0 3 3", "cat12 3 3", "no other screen has a cat12"},
     {"maps/29.txt", "music: WESHDOOR", "music: WESTDOOR", "there is no tune WESTDOOR_CONCERT"},
     {"maps/29.txt", "WraithFire:8", "WraithFire:88", "no foe has level 88"},
     {"maps/29.txt", "foe2 8 5 WaspBlack", "foe2 7 2 WaspRed2", "WaspRed2 isn't among the foes of its battle"},

@@ -9,6 +9,7 @@
 #include "data/texts.h"
 #include "world/dialogue.h"
 #include "world/goods.h"
+#include "world/map_data.h"
 #include "world/npcs.h"
 #include "world/screen.h"
 
@@ -137,6 +138,8 @@ class ScreenCheck {
     if (thing.kind == "shop") needs(data::hasList(key), "lists.txt doesn't say what " + key + " sells");
     if (thing.kind == "key") Items::find(thing.words.at(0));
     if (thing.kind == "ped") Items::find(thing.words.at(1));
+    if (thing.kind == "cat")
+      needs(MapData::landingOf(screen, thing.number).screen, "no other screen has a " + thing.name());
     if (thing.kind == "chest") {
       auto chest = std::to_string(screen.frame) + "." + thing.name();
       needs(!contentsOf(chest).empty(), "sources.tsv doesn't say what lies in " + chest);

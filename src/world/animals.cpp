@@ -92,8 +92,9 @@ void WarpCat::draw(stage::Canvas& canvas) const {
   const bool melts = frame() > 1;
   drawFigure(canvas, number * 41, melts ? anim::Pose{"melt", std::min(1.0, (frame() - STROKED) / 26.0)} : anim::Pose{});
   // The cats look alike, so the one that the player points at shows the name of its destination.
-  const MapScreen* there = maps.whereTo(number);
-  if (melts || !there || there->name.empty() || !maps.pointsAt(cell)) return;
+  if (melts || !maps.pointsAt(cell)) return;
+  const MapScreen* there = MapData::landingOf(*maps.screen, number).screen;
+  if (!there || there->name.empty()) return;
   const double half = kit::ribbonWidth(text(there->name), 14) / 2;
   kit::drawRibbon(canvas, std::clamp(x, half + 12, 688 - half) - x, -106, text(there->name), 14);
 }

@@ -127,4 +127,12 @@ bool returns(const MapScreen& screen, int number) {
   return false;
 }
 
+Landing landingOf(const MapScreen& screen, int cat) {
+  for (auto& [number, other] : Screens::all())
+    for (auto& thing : other.things)
+      if (&other != &screen && thing.kind == "cat" && thing.number == cat)
+        return {&other, {thing.whole(1), thing.whole(2)}};
+  return {};
+}
+
 }  // namespace MapData

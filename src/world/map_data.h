@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "battle/battles.h"
+#include "world/cell.h"
 
 class Maps;
 struct MapScreen;
@@ -31,5 +32,12 @@ const std::vector<battles::Wave>& battleOf(const MapScreen& screen, int number);
 int backgroundOf(const MapScreen& screen, int number);
 std::string musicOf(const MapScreen& screen, int number);
 bool returns(const MapScreen& screen, int number);
+
+// Where a warp cat of this screen leads: beside the cat with the same number on another screen.
+struct Landing {
+  const MapScreen* screen = nullptr;
+  Cell hero;
+};
+Landing landingOf(const MapScreen& screen, int cat);
 
 }  // namespace MapData

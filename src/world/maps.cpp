@@ -248,10 +248,10 @@ bool Maps::leadsOut(const std::string& side) const {
 
 // Called in the middle of a slide, or while a warp has closed the curtain.
 void Maps::nextMap() {
-  if (!warpTarget) leftArt = art;
+  if (!warpTarget.screen) leftArt = art;
   takeDown();
   player->visible = true;  // a warp has hidden him
-  if (inMaze() && !warpTarget && moveMap != DOWN) {
+  if (inMaze() && !warpTarget.screen && moveMap != DOWN) {
     if (leadsOut(moveMap)) ++mapX;
     lostn = lostn < 5 && moveMap == MAZE[lostn] ? lostn + 1 : 0;
   } else {
@@ -260,10 +260,10 @@ void Maps::nextMap() {
     mapY = to.y;
     lostn = 0;
   }
-  if (warpTarget) {
-    player->cell = warpTarget->hero;
-    mapX = warpTarget->place.x;
-    mapY = warpTarget->place.y;
+  if (warpTarget.screen) {
+    player->cell = warpTarget.hero;
+    mapX = warpTarget.screen->place.x;
+    mapY = warpTarget.screen->place.y;
   } else {
     mapVisits[std::size_t(mapY)][std::size_t(mapX)] = true;
     // The hero enters on the opposite side. He may have gone two cells beyond the edge.
@@ -275,8 +275,8 @@ void Maps::nextMap() {
   }
   moveMap.clear();
   player->updatePosition();
-  if (warpTarget) fader->go("fadeIn");
-  warpTarget.reset();
+  if (warpTarget.screen) fader->go("fadeIn");
+  warpTarget = {};
   build();
   warpID = -1;
 }
@@ -318,28 +318,7 @@ void Maps::slideBeside(const std::string& side) {
   else if (auto* there = Screens::find(worldAt(side))) besideArt = ScreenArt::of(*there);
 }
 
-namespace {
-constexpr int junctionScreen = 119;
-struct WarpPoint {
-  Cell hero, place;
-};
-// Where each cat of the junction leads: the cell below its partner there, and that screen's place.
-constexpr WarpPoint points[] = {{{8, 3}, {1, 6}},  {{6, 3}, {4, 5}},  {{2, 3}, {7, 5}},  {{6, 2}, {6, 9}},
-                                {{3, 8}, {2, 9}},  {{5, 7}, {10, 5}}, {{7, 8}, {0, 2}},  {{9, 5}, {5, 2}},
-                                {{11, 6}, {9, 3}}, {{5, 5}, {8, 0}},  {{8, 7}, {12, 6}}, {{5, 6}, {12, 1}}};
-}  // namespace
-
-void Maps::warp() {
-  static constexpr Cell junction[] = {{3, 4}, {5, 4}, {7, 4}, {9, 4},  {11, 4}, {2, 6},
-                                      {4, 6}, {6, 6}, {8, 6}, {10, 6}, {1, 4},  {12, 6}};
-  if (warpID < 0 || warpID >= 12) return;
-  if (screenNo() == junctionScreen) warpTarget = Target{points[warpID].hero, points[warpID].place};
-  else warpTarget = Target{junction[warpID], {11, 0}};
-}
-
-const MapScreen* Maps::whereTo(int cat) const {
-  return Screens::find(screenNo() == junctionScreen ? Screens::at(points[cat].place) : junctionScreen);
-}
+void Maps::warp() { warpTarget = MapData::landingOf(*screen, warpID); }
 
 void Maps::startBattle(bool now) {
   if (now) Game::startBattle();

@@ -9,6 +9,7 @@
 
 #include "stage/clip.h"
 #include "world/field_state.h"
+#include "world/map_data.h"
 #include "world/map_thing.h"
 #include "world/painter.h"
 
@@ -68,7 +69,6 @@ class Maps : public stage::Clip, public FieldState {
   bool leads(const std::string& side) const;  // whether there is a screen on that side
   void startBattle(bool now = false);
   void warp();
-  const MapScreen* whereTo(int cat) const;  // the screen to which this warp cat leads
   int warpID = -1;
 
   // ---- input
@@ -127,10 +127,7 @@ class Maps : public stage::Clip, public FieldState {
     bool done = false;
   };
   std::array<Node, COLUMNS * ROWS> nodes;
-  struct Target {
-    Cell hero, place;
-  };
-  std::optional<Target> warpTarget;
+  MapData::Landing warpTarget;
   bool space = true;  // the action key was released since it last acted
   int secondTimer = 0;
   bool inMaze() const { return mapX == 0 && mapY == 0; }

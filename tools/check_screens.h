@@ -144,15 +144,16 @@ class ScreenCheck {
       auto chest = std::to_string(screen.frame) + "." + thing.name();
       needs(!contentsOf(chest).empty(), "sources.tsv doesn't say what lies in " + chest);
     }
-    if (thing.kind != "foe" || thing.number == screen.endless) return;
-    auto battle = screen.battles.find(thing.number);
-    if (battle == screen.battles.end())
+    if (thing.kind != "foe") return;
+    auto& waves = MapData::battleOf(screen, thing.number);
+    if (waves.empty())
       return thing.line.wrong("it has no battle: \"battle " + std::to_string(thing.number) + ": " + key + ":LEVEL\"");
-    needs(thing.says("unseen") || std::any_of(battle->second.begin(), battle->second.end(),
-                                              [&](auto& wave) {
-                                                return std::any_of(wave.foes.begin(), wave.foes.end(),
-                                                                   [&](auto& foe) { return foe.kind == key; });
-                                              }),
+    if (thing.says("unseen") || thing.number == screen.endless) return;
+    needs(std::any_of(waves.begin(), waves.end(),
+                      [&](auto& wave) {
+                        return std::any_of(wave.foes.begin(), wave.foes.end(),
+                                           [&](auto& foe) { return foe.kind == key; });
+                      }),
           key + " isn't among the foes of its battle");
   }
 };

@@ -102,10 +102,11 @@ void caption(Clip& page, const char* key, double x, double y) {
   label.moveTo(x, y);
 }
 
-bool* switchOf(std::string_view name) {
+// Works at compile time only: a tick whose switch is missing in Options::SWITCHES doesn't build.
+consteval const Options::Switch& switchOf(std::string_view name) {
   for (auto& one : Options::SWITCHES)
-    if (one.name == name) return one.on;
-  return nullptr;
+    if (one.name == name) return one;
+  throw "Options::SWITCHES has no such switch";
 }
 
 constexpr const char* LANGUAGE_NAMES[] = {"chi", "eng", "spa", "por", "ger", "fre"};
@@ -119,9 +120,10 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
                     std::function<bool()> on) {
     make<Choice>(name, words, box, tone, std::move(on), [name] { optionClick(name); });
   };
-  auto tick = [&](const char* name, double x, double y) {
+  auto tick = [&](const Options::Switch& which, double x, double y) {
+    const std::string name(which.name);
     make<TickBox>(
-        name, text("option." + std::string(name)), Box{x, y, 290, 27}, [on = switchOf(name)] { return *on; },
+        name, text("option." + name), Box{x, y, 290, 27}, [on = which.on] { return *on; },
         [name] { optionClick(name); });
   };
 
@@ -154,13 +156,13 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
 
   // Right: what is seen.
   caption(*this, "option.idle", 350, 14);
-  tick("players", 346, 36);
-  tick("foes", 346, 62);
-  tick("background", 346, 88);
-  tick("flair", 346, 124);
-  tick("tips", 346, 150);
-  tick("fade", 346, 176);
-  tick("grid", 346, 202);
+  tick(switchOf("players"), 346, 36);
+  tick(switchOf("foes"), 346, 62);
+  tick(switchOf("background"), 346, 88);
+  tick(switchOf("flair"), 346, 124);
+  tick(switchOf("tips"), 346, 150);
+  tick(switchOf("fade"), 346, 176);
+  tick(switchOf("grid"), 346, 202);
   caption(*this, "option.quality", 350, 236);
   choice("low", text("option.quality.low"), {346, 258, 144, 32}, "teal",
          [] { return Options::quality == Options::LOW; });
@@ -192,10 +194,12 @@ void OptionsPage::optionClick(const std::string& name, int value) {
     if (Game::maps) Game::maps->moveMap.clear();
   } else if (name == "fullscreen") toggleFullscreen();
   else if (name.starts_with("res")) setWindowSize(name[3] - '0');
-  else if (bool* on = switchOf(name)) *on = !*on;
-  else
+  else {
+    for (auto& one : SWITCHES)
+      if (name == one.name) *one.on = !*one.on;
     for (int i = 0; i < LANGUAGES; ++i)
       if (name == LANGUAGE_NAMES[i]) setLanguage(i);
+  }
   if (name == "grid" && Game::maps) Game::maps->addGrid();
   save();
   if (name != "music") stage::playSound(name == "sound" ? "lilhit" : "press");  // lets the player hear the new volume

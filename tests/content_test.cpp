@@ -40,6 +40,8 @@ constexpr Mistake MISTAKES[] = {
     {"maps/29.txt", "WraithFire:8", "WraithFire:88", "no foe has level 88"},
     {"maps/29.txt", "foe2 8 5 WaspBlack", "foe2 7 2 WaspRed2", "WaspRed2 isn't among the foes of its battle"},
     {"maps/29.txt", "chest2 1 7 secret", "chest2 1 7 secrte", "nobody says \"secrte\" of a chest"},
+    {"foes/bats_birds_wasps.txt", "BatBlood\n  body Bat variant=3", "BatBlood\n  body Bat variant=4",
+     "BatBlood: its body Bat has no variant 4"},
     {"figures/foes/Bat.svg", "</svg>", "<g></svg>", "Element “svg” was closed, but the currently open element is “g”"}};
 
 std::string checked(const files::path& content) {

@@ -10,6 +10,7 @@
 #include "anim/effect_art.h"
 #include "anim/icon_art.h"
 #include "anim/story_picture.h"
+#include "anim/svg.h"
 #include "battle/skills.h"
 #include "battle/speech.h"
 #include "check_screens.h"
@@ -124,6 +125,19 @@ Script asDouble(const Script& steps) {
 // Actions of a hero's body that doubles ignore.
 bool heroesOnly(Name call) { return call == Name("setEquipGraphics") || call == Name("unloadd2"); }
 
+// Whether the drawing of a body has this look. Those that have only one serve for all variants.
+bool hasVariant(Name body, int variant) {
+  if (variant <= 1) return true;
+  const std::string number = std::to_string(variant);
+  bool hasOthers = false;
+  for (auto& part : svg::file("figures/foes/" + std::string(body.text()) + ".svg").children) {
+    const auto drawnIn = svg::words(part["data-variants"]);
+    if (part["id"] == "v" + number || std::count(drawnIn.begin(), drawnIn.end(), number)) return true;
+    if (part.tag == "metadata") hasOthers = true;
+  }
+  return !hasOthers;
+}
+
 void checkFoe(const FoeKind& kind) {
   Place at{kind.file, kind.line};
   auto name = kind.name.text();
@@ -132,6 +146,11 @@ void checkFoe(const FoeKind& kind) {
     at.wrong(name, " is missing in the list BESTIARY in lists.txt");
   if (!kind.clip) return at.wrong(name, " has no body");
   auto& clip = *kind.clip;
+  auto looks = [&](int variant) {
+    if (!hasVariant(clip.name, variant)) at.wrong(name, ": its body ", clip.name.text(), " has no variant ", variant);
+  };
+  for (int variant = kind.firstVariant; variant <= kind.lastVariant; ++variant) looks(variant);
+  looks(kind.decemberVariant);
   auto plays = [&](Name label, int line) {
     if (label && !clip.frame(label))
       Place{kind.file, line}.wrong(name, ": its body ", clip.name.text(), " has no motion ", label.text());

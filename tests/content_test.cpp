@@ -42,7 +42,9 @@ constexpr Mistake MISTAKES[] = {
     {"maps/29.txt", "chest2 1 7 secret", "chest2 1 7 secrte", "nobody says \"secrte\" of a chest"},
     {"foes/bats_birds_wasps.txt", "BatBlood\n  body Bat variant=3", "BatBlood\n  body Bat variant=4",
      "BatBlood: its body Bat has no variant 4"},
-    {"figures/foes/Bat.svg", "</svg>", "<g></svg>", "Element “svg” was closed, but the currently open element is “g”"}};
+    {"figures/foes/Bat.svg", "</svg>", "<g></svg>", "Element “svg” was closed, but the currently open element is “g”"},
+    {"texts/foes.tsv", "\tFights with wind", " Fights with wind",
+     "a tab is missing: there is one before each language"}};
 
 std::string checked(const files::path& content) {
   std::string program = files::read_symlink("/proc/self/exe").parent_path() / "check", told;

@@ -49,6 +49,7 @@ class Table {
     // The record's key: the first column.
     Piece key() const { return at(0); }
     Piece at(std::size_t column) const;
+    std::size_t size() const { return cells.size(); }
 
    private:
     friend class Table;

@@ -22,6 +22,7 @@ const std::unordered_map<std::string_view, Texts>& all() {
       for (auto& row : table) {
         auto [place, isNew] = result.try_emplace(row.key().text);
         if (!isNew) row.key().wrong("the text " + std::string(row.key().text) + " stands here twice");
+        if (row.size() <= LANGUAGES) row.key().wrong("a tab is missing: there is one before each language");
         for (int i = 0; i < LANGUAGES; ++i) {
           auto cell = row.at(i + 1);
           if (cell == "-") continue;  // empty on purpose

@@ -44,7 +44,9 @@ constexpr Mistake MISTAKES[] = {
      "BatBlood: its body Bat has no variant 4"},
     {"figures/foes/Bat.svg", "</svg>", "<g></svg>", "Element “svg” was closed, but the currently open element is “g”"},
     {"texts/foes.tsv", "\tFights with wind", " Fights with wind",
-     "a tab is missing: there is one before each language"}};
+     "a tab is missing: there is one before each language"},
+    // A publisher's secrets aren't told, even if the blank before them is missing.
+    {"services.txt", "bucket.secret", "bucket.secret=wobzit", "no service asks for this"}};
 
 std::string checked(const files::path& content) {
   std::string program = files::read_symlink("/proc/self/exe").parent_path() / "check", told;

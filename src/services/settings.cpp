@@ -98,7 +98,7 @@ Values read() {
     const auto [key, value] = line.cut(' ');
     const auto kind = known().find(key.text);
     if (kind == known().end()) {
-      key.wrong("no service asks for " + std::string(key.text));
+      key.wrong("no service asks for this");  // never quotes the key: if the blank is missing, the value is part of it
       continue;
     }
     const std::string text(value.text), fault = text.empty() ? "" : faultOf(text, kind->second);

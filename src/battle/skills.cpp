@@ -24,119 +24,24 @@
 namespace Skills {
 namespace {
 
-// Values that replace the record's when a dark double (a foe with a hero's body) casts the effect; damage 0: none do.
+// Values that replace the record's when a dark double (a foe with a hero's body) casts the spell; 0: the record's.
 struct Double {
-  double damage = 0;
+  std::string_view spell;
+  double damage;
   int statusChance = 0, statusDegree = 0, buffChance = 0, buffDegree = 0;
 };
-
-// Effects that aren't simply one hit of the spell record with their name. Several hits share the record's damage.
-struct Effect {
-  std::string_view name;
-  int hits = 1;
-  double foe = 0;  // damage in place of the record's when a foe casts it, for all hits together
-  Double dark = {};
-  double drained = 0;  // share of a hero's damage that a draining weapon may take back
-  bool limit = false;  // a limit break: empties the hero's gauge
-  std::string_view record = {};
-};
-
-constexpr Effect effects[] = {
-    // Zari
-    {"tremor", 1, 28},
-    {"quake", 1, 45},
-    {"cataclysm", 1, 75},
-    {"fume", 1, 28},
-    {"eruption", 1, 65},
-    {"tundra", 1, 30},
-    {"iceberg", 1, 75},
-    {"nettle", 1, 30},
-    {"seiken", 1, 75},
-    // Duzeror
-    {"starshower", 4},
-    {"fire", 1, 22},
-    {"fireball", 1, 40},
-    {"firestorm", 3, 28, {100}},
-    {"thunder", 1, 25},
-    {"thunderbolt", 3, 40},
-    {"thunderstorm", 5, 25},
-    {"ice", 1, 20},
-    {"iceshard", 1, 50},
-    {"icestorm", 3, 26, {100}},
-    {"shine", 1, 26},
-    {"judgement", 1, 120},
-    {"spectrum", 1, 0, {}, 1},
-    {"pulse", 1, 25},
-    {"pulsar", 1, 60, {120}},
-    // Zeviz
-    {"snipe", 1, 0, {}, 1},
-    {"flameshot", 1, 20},
-    {"flameburst", 1, 32},
-    {"bullethell", 4, 70, {120, 100, 5}},
-    {"plasma", 2},
-    {"plasmacross", 1, 42, {120, 0, 0, 100, -50}},
-    {"poisongas", 3, 0, {45, 200, 3}},
-    {"tankgun", 8},
-    {"darkblast", 1, 25},
-    {"antimatter", 1, 80},
-    // Vuza
-    {"gust", 1, 22},
-    {"whirlwind", 1, 44},
-    {"hurricane", 1, 24, {80, 0, 0, 100}},
-    {"log", 1, 30},
-    {"lumber", 3, 80},
-    {"ivy", 1, 22},
-    {"vines", 1, 45},
-    {"frostarrow", 1, 55, {130, 100, 6}},
-    {"sparkarrow", 1, 60, {130, 100, 3}},
-    // Bonus skills
-    {"sawblades", 3},
-    {"geyser", 1, 30},
-    {"flood", 1, 60},
-    {"hellfire", 1, 45},
-    {"icicles", 2, 80},
-    {"blizzard", 1, 45},
-    {"spark", 1, 35},
-    {"bigspark", 1, 50},
-    {"plasmacage", 1, 35},
-    {"bamboo", 5},
-    {"gaiaglow", 1, 24},
-    {"gaiabloom", 1, 40},
-    {"gaiablossom", 1, 30, {60, 100, 9}},
-    {"sanddune", 1, 60},
-    {"shockwave", 1, 26},
-    {"blast", 1, 42},
-    {"bigblast", 1, 40},
-    {"holyfire", 1, 50},
-    {"talisman", 1, 20},
-    {"darkflare", 1, 45},
-    {"deathmetal", 1, 0, {}, 0, true},
-    {"ion", 1, 75, {180, 100, 3}, 0, true},
-    {"hail", 3},
-    // Summons and what they call
-    {"idols", 5},
-    {"stalactite", 3, 100, {}, 0, false, "mammothstomp"},
-    {"iceneedle", 1, 55, {}, 0, false, "wraith"},
-    {"doomsday", 1, 250, {}, 0, false, "cosmicmonolith"},
-    // What foes cast
-    {"bluebolt", 1, 22},
-    {"minimissiles", 1, 40},
-    {"godblast", 1, 70, {}, 0, false, "bigblast"},
-    {"tentacles", 3},
-    {"plantspikes", 3},
-    {"godtentacles", 3},
-    {"thunderballs", 5},
-    {"plantspikes2", 3},
-    {"razorleaf", 2},
-    {"deathspike", 1, 40},
-    {"evilspikes", 6},
-    {"blackspikes", 3},
-    {"spears", 4},
-    {"ember", 1, 20},
-    {"fireblast", 1, 30},
-    {"firecrystals", 3},
-    {"haunt", 1, 35},
-    {"snowblast", 1, 50},
+constexpr Double doubles[] = {
+    {"firestorm", 100},
+    {"icestorm", 100},
+    {"pulsar", 120},
+    {"bullethell", 120, 100, 5},
+    {"plasmacross", 120, 0, 0, 100, -50},
+    {"poisongas", 45, 200, 3},
+    {"hurricane", 80, 0, 0, 100},
+    {"frostarrow", 130, 100, 6},
+    {"sparkarrow", 130, 100, 3},
+    {"gaiablossom", 60, 100, 9},
+    {"ion", 180, 100, 3},
 };
 
 bool hero() { return user && user->isPlayer; }
@@ -151,9 +56,15 @@ Spell& record(std::string_view key) {
   static Spell none;
   return spell ? *spell : none;
 }
+// A hit with `percent` of the spell's strength.
 DamageObject hitOf(std::string_view key, double percent = 100, int level = -1) {
-  return record(key).getStats(percent, level);
+  Spell& spell = record(key);
+  DamageObject hit = spell.getStats(percent, level);
+  if (!hero() && spell.foeDamage) hit.damage = spell.foeDamage * percent / 100;
+  return hit;
 }
+// One of the equal hits that make up the spell.
+DamageObject oneHitOf(std::string_view key) { return hitOf(key, 100.0 / record(key).hits); }
 
 int send(DamageObject hit) { return user ? user->sendHit(hit) : 0; }
 void heal(std::string_view key, int level = -1) {
@@ -188,22 +99,31 @@ void catchFood() {
     if (!one->dead && one->graphic) one->graphic->animate("itemcatch");
 }
 
-void plain(const Effect& effect) {
-  DamageObject hit = hitOf(effect.record.empty() ? effect.name : effect.record, 100.0 / effect.hits);
-  if (isDouble() && effect.dark.damage) {
-    hit.damage = effect.dark.damage / effect.hits;
-    if (effect.dark.statusChance) {
-      hit.statusChance = effect.dark.statusChance;
-      hit.statusDegree = effect.dark.statusDegree;
+// What a spell does that has no function of its own below.
+void plain(std::string_view key) {
+  DamageObject hit = oneHitOf(key);
+  auto dark = std::find_if(std::begin(doubles), std::end(doubles), [&](const Double& one) { return one.spell == key; });
+  if (isDouble() && dark != std::end(doubles)) {
+    hit.damage = dark->damage / record(key).hits;
+    if (dark->statusChance) {
+      hit.statusChance = dark->statusChance;
+      hit.statusDegree = dark->statusDegree;
     }
-    if (effect.dark.buffChance) hit.buffChance = effect.dark.buffChance;
-    if (effect.dark.buffDegree) hit.buffDegree = effect.dark.buffDegree;
-  } else if (!hero() && effect.foe) {
-    hit.damage = effect.foe / effect.hits;
+    if (dark->buffChance) hit.buffChance = dark->buffChance;
+    if (dark->buffDegree) hit.buffDegree = dark->buffDegree;
   }
-  int dealt = send(hit);
-  drain(dealt, effect.drained);
-  if (effect.limit) resetLimit();
+  send(hit);
+}
+
+// Limit breaks that empty the gauge before they hit.
+void emptyAndHit(std::string_view key) {
+  resetLimit();
+  send(hitOf(key));
+}
+
+void reviveOrProtect(Player& one, double percent, int turns) {
+  if (one.dead) one.revive(percent);
+  else giveStatus(&one, Status::AUTOLIFE, turns);
 }
 
 DamageObject venomArrow(double damage, int chance, int degree) {
@@ -242,10 +162,8 @@ const std::unordered_map<std::string_view, Play>& special() {
       {"bless", [](int) { buffChosen({Stats::MAGIC_ATTACK}, hitOf("bless").buffDegree); }},
       {"genesis",
        [](int) {
-         DamageObject hit = hitOf("genesis");
-         if (!hero()) hit.damage = 80;
-         send(hit);
-         if (hero()) party([](Player& one) { one.dead ? one.revive(33) : giveStatus(&one, Status::AUTOLIFE, 5); });
+         send(hitOf("genesis"));
+         if (hero()) party([](Player& one) { reviveOrProtect(one, 33, 5); });
          else allFoes([](Foe& one) { giveStatus(&one, Status::DEFEND, 1); });
          resetLimit();
        }},
@@ -260,7 +178,9 @@ const std::unordered_map<std::string_view, Play>& special() {
          });
          resetLimit();
        }},
+      {"spectrum", [](int) { drain(send(hitOf("spectrum"))); }},
       // ---- Zeviz
+      {"snipe", [](int) { drain(send(hitOf("snipe"))); }},
       {"airstrike",
        [](int stage) {
          static constexpr std::string_view parts[] = {"airstrike1", "airstrike2", "airstrike3"};
@@ -295,17 +215,24 @@ const std::unordered_map<std::string_view, Play>& special() {
        }},
       {"piercingshot",
        [](int) {
-         if (hero()) return drain(send(hitOf("piercingshot")));
-         DamageObject hit = venomArrow(30, 30, 2);
-         hit.accuracy = 150;
-         send(hit);
+         if (hero()) {
+           drain(send(hitOf("piercingshot")));
+         } else {
+           DamageObject hit = venomArrow(30, 30, 2);
+           hit.accuracy = 150;
+           send(hit);
+         }
        }},
       {"comboshot",
-       [](int) { hero() ? drain(send(hitOf("comboshot", 100 / 3.0))) : void(send(venomArrow(45 / 3.0, 50, 2))); }},
+       [](int) {
+         if (hero()) drain(send(oneHitOf("comboshot")));
+         else send(venomArrow(45 / 3.0, 50, 2));
+       }},
       {"arrowrain",
        [](int) {
-         if (hero()) return drain(send(hitOf("arrowrain", 100 / 3.0)), 0.5);
-         send(isDouble() ? venomArrow(100 / 3.0, 50, 3) : venomArrow(26 / 3.0, 25, 1));
+         if (hero()) drain(send(oneHitOf("arrowrain")), 0.5);
+         else if (isDouble()) send(venomArrow(100 / 3.0, 50, 3));
+         else send(venomArrow(26 / 3.0, 25, 1));
        }},
       {"reflex",
        [](int) {
@@ -324,16 +251,13 @@ const std::unordered_map<std::string_view, Play>& special() {
        }},
       {"motherearth",
        [](int) {
-         DamageObject hit;
+         if (isDouble()) allFoes([](Foe& one) { giveStatus(&one, Status::REGEN, 2); });
+         else party([](Player& one) { giveStatus(&one, Status::BLESS, 5); });
+         DamageObject hit = hitOf("motherearth");
          if (isDouble()) {
-           allFoes([](Foe& one) { giveStatus(&one, Status::REGEN, 2); });
-           hit = hitOf("motherearth");
            hit.damage = 180;
            hit.statusChance = 100;
            hit.statusDegree = 9;
-         } else {
-           party([](Player& one) { giveStatus(&one, Status::BLESS, 5); });
-           hit = hitOf("motherearth");
          }
          send(hit);
          resetLimit();
@@ -366,7 +290,7 @@ const std::unordered_map<std::string_view, Play>& special() {
          catchFood();
        }},
       {"cactus", [](int) { SpellMC::cast("Cacti"); }},
-      {"cacti", [](int) { send(hitOf(hero() ? "cactus" : "cacti", 100 / 3.0)); }},
+      {"cacti", [](int) { send(oneHitOf(hero() ? "cactus" : "cacti")); }},
       {"slimebunny", [](int) { party([](Player& one) { giveStatus(&one, Status::REGEN, 5); }); }},
       {"ancientmonolith",
        [](int) {
@@ -378,19 +302,18 @@ const std::unordered_map<std::string_view, Play>& special() {
          }
        }},
       {"elemental", [](int) { SpellMC::cast("ThunderBlast"); }},
-      {"thunderblast",
-       [](int) {
-         DamageObject hit = hitOf(hero() ? "elemental" : "thunderblast");
-         if (!hero()) hit.damage = 45;
-         send(hit);
-       }},
+      {"thunderblast", [](int) { send(hitOf(hero() ? "elemental" : "thunderblast")); }},
       {"mammothstomp", [](int) { SpellMC::cast("Stalactite"); }},
+      {"stalactite", [](int) { plain("mammothstomp"); }},
       {"gazer",
        [](int stage) {
-         if (stage == 1) return void(send(hitOf("gazer")));
-         Battle::targetType = Target::ONE_ENEMY;
-         Battle::selectedSkill = &record("gazer2");
-         send(hitOf("gazer2"));
+         if (stage == 1) {
+           send(hitOf("gazer"));
+         } else {
+           Battle::targetType = Target::ONE_ENEMY;
+           Battle::selectedSkill = &record("gazer2");
+           send(hitOf("gazer2"));
+         }
        }},
       {"kittenkart",
        [](int) {
@@ -398,7 +321,12 @@ const std::unordered_map<std::string_view, Play>& special() {
          party([](Player& one) { giveStatus(&one, Status::MORALE, 5); });
        }},
       {"wraith", [](int) { SpellMC::cast("IceNeedle"); }},
-      {"dragon", [](int stage) { stage == 1 ? void(SpellMC::cast("DragonFire")) : void(send(hitOf("dragon"))); }},
+      {"iceneedle", [](int) { plain("wraith"); }},
+      {"dragon",
+       [](int stage) {
+         if (stage == 1) SpellMC::cast("DragonFire");
+         else send(hitOf("dragon"));
+       }},
       {"dragongold",
        [](int stage) {
          if (stage == 1) SpellMC::cast("DragonLight");
@@ -431,6 +359,7 @@ const std::unordered_map<std::string_view, Play>& special() {
          send(hit);
        }},
       {"cosmicmonolith", [](int) { SpellMC::cast("Doomsday"); }},
+      {"doomsday", [](int) { plain("cosmicmonolith"); }},
       {"tankcannon", [](int) { SpellMC::cast("Bomb"); }},
       {"bomb", [](int) { bomb(); }},
       {"shuriken", [](int) { shuriken(); }},
@@ -475,31 +404,26 @@ const std::unordered_map<std::string_view, Play>& special() {
          Global::slime = one && one->isPlayer && one->has(Status::SLIME) && !one->dead;
          if (Global::slime) static_cast<Player*>(one)->slimify(1);
        }},
-      {"rockfall",
-       [](int) {
-         DamageObject hit = hitOf("rockfall");
-         if (!hero()) hit.damage = 40 / 3.0;
-         send(hit);
-       }},
       {"snow",
        [](int) {
-         DamageObject hit = hitOf("snow");
-         if (!hero()) {
-           hit.damage = 12;
-           Battle::targetType = Target::ALL;
-         }
-         send(hit);
+         if (!hero()) Battle::targetType = Target::ALL;
+         send(hitOf("snow"));
        }},
       {"ash",
        [](int) {
          if (!hero()) Battle::targetType = Target::ALL;
          send(hitOf("ash"));
        }},
+      {"godblast",
+       [](int) {
+         DamageObject hit = hitOf("bigblast");
+         if (!hero()) hit.damage = 70;
+         send(hit);
+       }},
       // ---- bonus skills
       {"teradrill",
        [](int) {
          DamageObject hit = hitOf("teradrill");
-         if (!hero()) hit.damage = 36;
          if (Target* one = chosen()) {
            double hardness = (one->buffs[Stats::DEFENCE] - 100 + one->buffs[Stats::MAGIC_DEFENCE] - 100) * 3.5 / 100;
            hit.damage = std::max(0.0, hit.damage * (1 + hardness) * (one->has(Status::DEFEND) ? 3 : 1));
@@ -519,10 +443,11 @@ const std::unordered_map<std::string_view, Play>& special() {
            if (stage != 1) return;
            Battle::selectedSkill = &record("blackhole");
            DamageObject hit = hitOf("blackhole");
-           hit.damage = isDouble() ? 250 : 160;
-           hit.statusChance = isDouble() ? 100 : Options::difficulty >= Options::HARD ? 66 : 33;
+           hit.statusChance = Options::difficulty >= Options::HARD ? 66 : 33;
            if (isDouble()) {
+             hit.damage = 250;
              hit.statusEffect = Status::DEATH;
+             hit.statusChance = 100;
              hit.statusDegree = 1;
            }
            send(hit);
@@ -531,11 +456,18 @@ const std::unordered_map<std::string_view, Play>& special() {
          send(part(stage == 2 ? "blackhole2" : "blackhole", "blackhole"));
          resetLimit();
        }},
+      {"tsunami", [](int) { emptyAndHit("tsunami"); }},
+      {"abzero", [](int) { emptyAndHit("abzero"); }},
+      {"supernova", [](int) { emptyAndHit("supernova"); }},
+      {"ion",
+       [](int) {
+         plain("ion");
+         resetLimit();
+       }},
       {"firespin",
        [](int) {
          DamageObject hit = hitOf("firespin");
          if (!hero()) {
-           hit.damage = 45;
            hit.statusChance = 100;
            hit.statusDegree = 5;
          }
@@ -546,24 +478,27 @@ const std::unordered_map<std::string_view, Play>& special() {
          send(hitOf("powermetal"));
          heal("powermetal2", record("powermetal").level);
        }},
+      {"deathmetal",
+       [](int) {
+         send(hitOf("deathmetal"));
+         resetLimit();
+       }},
       {"deathmetal2", [](int) { heal("deathmetal2", record("deathmetal").level); }},
       {"bubbles",
        [](int) {
          DamageObject hit = hitOf("bubbles");
-         if (!hero()) hit.damage = kindOfUser() == "FlowerRainbow" ? 44 : 24;
+         if (kindOfUser() == "FlowerRainbow") hit.damage = 44;
          send(hit);
        }},
       {"bubbleblast",
        [](int) {
          DamageObject hit = hitOf("bubbleblast");
-         if (!hero()) hit.damage = kindOfUser() == "MegaBossCreeper" ? 28 : 15;
+         if (kindOfUser() == "MegaBossCreeper") hit.damage = 28;
          send(hit);
        }},
       {"sacrifice",
        [](int) {
-         DamageObject hit = hitOf("sacrifice");
-         if (!hero()) hit.damage = 70;
-         send(hit);
+         send(hitOf("sacrifice"));
          Player* one = acting();
          if (!one) return;
          Medals::unlock("suicidalattack");
@@ -578,8 +513,7 @@ const std::unordered_map<std::string_view, Play>& special() {
        [](int) {
          double percent = hitOf("revive").damage;
          if (!chosen() || !chosen()->isPlayer) return;
-         auto* one = static_cast<Player*>(chosen());
-         one->dead ? one->revive(percent) : giveStatus(one, Status::AUTOLIFE, 3);
+         reviveOrProtect(*static_cast<Player*>(chosen()), percent, 3);
        }},
       {"cleanse",
        [](int) {
@@ -643,18 +577,6 @@ const std::unordered_map<std::string_view, Play>& special() {
   return all;
 }
 
-// Limit breaks that empty the gauge before they hit, with their damage when a foe casts them.
-struct Late {
-  std::string_view name;
-  double foe;
-};
-constexpr Late late[] = {{"tsunami", 100}, {"abzero", 100}, {"supernova", 180}};
-
-template <class List>
-auto findIn(const List& list, std::string_view name) {
-  return std::find_if(std::begin(list), std::end(list), [&](auto& one) { return one.name == name; });
-}
-
 DamageObject foeHit(Stats::Id type, int damage, Element::Id element, int elementDegree, Status::Id status,
                     int statusDegree, int statusChance) {
   DamageObject hit;
@@ -686,26 +608,12 @@ static bool isRecord(std::string_view name) {
   return std::any_of(all.begin(), all.end(), [&](auto& spell) { return spell.key == name; });
 }
 
-bool known(std::string_view name) {
-  return special().count(name) || findIn(effects, name) != std::end(effects) || findIn(late, name) != std::end(late) ||
-         isRecord(name);
-}
+bool known(std::string_view name) { return special().count(name) || isRecord(name); }
 
 bool land(std::string_view name, int stage) {
-  if (auto found = special().find(name); found != special().end()) {
-    found->second(stage);
-  } else if (auto effect = findIn(effects, name); effect != std::end(effects)) {
-    plain(*effect);
-  } else if (auto flood = findIn(late, name); flood != std::end(late)) {
-    resetLimit();
-    DamageObject hit = hitOf(name);
-    if (!hero()) hit.damage = flood->foe;
-    send(hit);
-  } else if (isRecord(name)) {
-    plain({name});
-  } else {
-    return false;
-  }
+  if (auto found = special().find(name); found != special().end()) found->second(stage);
+  else if (isRecord(name)) plain(name);
+  else return false;
   return true;
 }
 

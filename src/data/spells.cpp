@@ -135,7 +135,7 @@ static Texts describe(const Spell& spell, const data::Piece& word) {
     for (int i = 0; i < LANGUAGES; ++i)
       result[i] = SIMPLE(Tier(tier - TIERS), element, form == "magic" ? magic : attack, i);
   } else if (what == "hits") {
-    for (int i = 0; i < LANGUAGES; ++i) result[i] = HITS(argument.whole(), i);
+    for (int i = 0; i < LANGUAGES; ++i) result[i] = HITS(spell.hits, i);
   } else if (what == "like") {
     auto* other = find(argument.text);
     if (other && other < &spell) return other->description;  // a spell further up, whose description is ready
@@ -170,6 +170,12 @@ static void read(Spell& spell, const data::Table::Row& row) {
   spell.AP = row["AP"].wholeLevels();
   spell.MP = row["MP"].levels();
   spell.damage = row["damage"].levels();
+  spell.foeDamage = row["foeDamage"].number();
+  spell.hits = row["hits"].whole(1);
+  if (spell.hits < 1) {
+    row["hits"].wrong("a spell hits at least once");
+    spell.hits = 1;
+  }
   spell.type = data::identifier(row["type"], Stats::ATTACK);
   spell.target = data::identifier(row["target"], TargetKinds::ONE_ENEMY);
   spell.element = data::identifier(row["element"], Element::NONE);
@@ -224,7 +230,7 @@ void load() {
   data::Table table("spells.tsv");
   auto* spell = spells.all.data();
   for (auto& row : table) {
-    // limit expert:WATER:magic HITS_ALL own:1 hits:5
+    // limit expert:WATER:magic HITS_ALL own:1 hits
     for (auto& word : row["description"].words()) {
       auto part = describe(*spell, word);
       for (int i = 0; i < LANGUAGES; ++i) spell->description[i] += part[i];

@@ -51,8 +51,10 @@ struct Spell {
 
   Stats::Id type = Stats::ATTACK;  // NONE: neither attack nor magic
   TargetKinds::Kind target = TargetKinds::ONE_ENEMY;
-  Name MC;  // the effect clip; without one the hit is sent by the hero's own clip
-  std::vector<double> damage;
+  Name MC;                     // the effect clip; without one the hit is sent by the hero's own clip
+  std::vector<double> damage;  // of all hits together
+  double foeDamage = 0;        // replaces it when a foe casts the spell, unless 0
+  int hits = 1;
   int randomness = 10;  // the damage varies by half of it either way
   Element::Id element = Element::NONE;
   int elementDegree = 0;

@@ -9,7 +9,6 @@
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
-#include "battle/ui/status_display.h"
 #include "stage/chance.h"
 #include "state/game.h"
 #include "state/medals.h"
@@ -191,6 +190,126 @@ void flinch(Target& t, double damage) {
   }
 }
 
+// What a hit does to one target. The steps below change it one after the other.
+struct Impact {
+  double damage;  // heals if below 0
+  bool infinite;  // the Glitch's: never misses and takes all health, but is counted and shown as 0 damage
+  bool wasFrozen;
+  int style = DamageNumber::DAMAGE;
+  bool newStatus = false;
+};
+
+bool evades(const Target& t, const DamageObject& hit, const Impact& impact) {
+  if (impact.infinite || impact.wasFrozen || t.has(Status::STUN)) return false;
+  return stage::rules.part() > hit.accuracy / t.getStat(Stats::EVADE) / 100;
+}
+
+// Scales the damage by luck, defence, the target's statuses and the element.
+void scaleDamage(Target& t, DamageObject& hit, Impact& impact) {
+  double& damage = impact.damage;
+  if (t.immortal) damage = 0;
+  const bool critical = stage::rules.part() * 100 < hit.critical && !t.has(Status::BRAVE);
+  if (critical || t.has(Status::STAGGER)) {
+    damage *= 1.5;
+    impact.style = DamageNumber::CRITICAL;
+    t.status[Status::STAGGER] = 0;
+  }
+  damage = Target::randomize(damage, hit.randomness);
+  if (hit.sender && hit.sender->isPlayer == t.isPlayer) {
+    const double sameSide = hit.sender->level / 22 + 0.2;
+    damage = t.isPlayer ? damage * sameSide : damage / sameSide;
+  }
+  if (!hit.statusDamage && (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK)) {
+    const Stats::Id guard = hit.type == Stats::ATTACK ? Stats::DEFENCE : Stats::MAGIC_DEFENCE;
+    damage /= hit.ignoreDef ? t.base[guard] : t.getStat(guard);
+  }
+  if (t.has(Status::SLIME)) damage *= 2;
+  if (t.has(Status::DEFEND) && !hit.statusDamage) damage /= 2;
+  if (t.has(Status::FREEZE) && !hit.statusOnly) {
+    damage *= 2;
+    t.unfreeze();
+    if (!t.isPlayer) Medals::unlock("winteriscoming");
+  }
+  if (hit.element == Element::ICE || hit.element == Element::WATER)
+    t.status[Status::BURN] = t.status[Status::BERSERK] = 0;
+  if (hit.element < Element::COUNT) {
+    if (t.has(Status::WET) && hit.statusEffect == Status::FREEZE) hit.statusChance *= 2;
+    damage = elementDamage(t, hit, damage, impact.style);
+  }
+}
+
+bool rolls(double chance) { return stage::rules.part() < chance; }
+
+bool statusLands(const Target& t, const DamageObject& hit) {
+  const Status::Id status = hit.statusEffect;
+  if (status == Status::NONE || t.has(Status::BLESS) || (Global::slime && status == Status::SLIME)) return false;
+  if (!rolls(hit.statusChance * t.getResistance(status) / 100)) return false;
+  return !t.has(Status::SLIME) || (status != Status::FREEZE && status != Status::BERSERK);
+}
+
+void takeStatus(Target& t, const DamageObject& hit, Impact& impact) {
+  if (!statusLands(t, hit)) return;
+  const Status::Id status = hit.statusEffect;
+  if (status == Status::FREEZE) {
+    t.status[Status::DEFEND] = 0;
+    t.freeze();
+  }
+  if (status == Status::SLIME && t.isPlayer && !t.has(Status::SLIME) && static_cast<Player&>(t).slime == Player::HERO) {
+    t.status[Status::BERSERK] = 0;
+    static_cast<Player&>(t).slime = Player::LANDED;
+  }
+  if (status == Status::DISPEL) {
+    t.dispelGoodStatus();
+    t.dispelGoodBuffs();
+    impact.newStatus = true;
+  } else if (status == Status::DOOM) {
+    if (t.has(Status::DOOM) || !rolls(hit.statusChance * t.getResistance(Status::DEATH) / 100)) return;
+    t.status[Status::DOOM] = hit.statusDegree;
+    impact.newStatus = true;
+  } else if (status == Status::DEATH) {
+    if (t.immortal) return;
+    impact.damage = t.maxHP;
+    impact.style = DamageNumber::DEATH;
+    if (!t.isPlayer) Medals::unlock("deathpenalty");
+  } else if (status < Status::COUNT) {
+    t.status[status] = std::min(9, t.status[status] + hit.statusDegree);
+    impact.newStatus = true;
+  }
+}
+
+void takeBuff(Target& t, const DamageObject& hit) {
+  if (hit.buffEffect >= Stats::COUNT || !rolls(hit.buffChance * t.getResistance(hit.buffEffect) / 100)) return;
+  t.buff(hit.buffEffect, hit.buffDegree);
+  t.buffHP();
+}
+
+// The damage that a dark double takes brings its next limit break nearer.
+void provoke(Target& t, double damage) {
+  if (!t.zombieMode || t.isPlayer || t.zombieLimit) return;
+  t.zombieAggro += t.maxHP ? damage / t.maxHP * 100 : 0;
+  if (t.zombieAggro < t.zombieAggroMax) return;
+  DamageNumber::displayDamage(DamageNumber::LIMIT, 0, t);
+  t.zombieLimit = true;
+  t.zombieAggro = 0;
+}
+
+void loseHealth(Target& t, Impact& impact) {
+  const bool morale = t.getHpPercent() >= 50 && t.has(Status::MORALE);
+  impact.damage = std::floor(impact.damage);
+  const int damage = whole(impact.damage);
+  t.realHP = impact.infinite && !t.immortal ? 0 : whole(t.realHP - impact.damage);
+  recordDamage(t, damage);
+  t.addLimit(damage);
+  provoke(t, impact.damage);
+  if (t.realHP <= 0 && morale) {
+    t.realHP = 1;
+    if (t.isPlayer) Medals::unlock("powerofcourage");
+  }
+  if (t.realHP <= 0) fall(t, damage, impact.wasFrozen);
+  else flinch(t, impact.damage);
+  if (t.isPlayer && !t.dead && static_cast<Player&>(t).slime == Player::LANDED) static_cast<Player&>(t).slimify();
+}
+
 }  // namespace
 
 int Target::takeHit(DamageObject& hit) {
@@ -198,125 +317,32 @@ int Target::takeHit(DamageObject& hit) {
     refreshBars();
     return 0;
   }
-  // An infinite hit (the Glitch's) never misses and takes all health, but is counted and shown as 0 damage.
-  const bool infinite = std::isinf(hit.damage);
-  double damage = infinite ? 0 : hit.damage;
-  int style = DamageNumber::DAMAGE;
-  bool shown = false;
   lastAttacker = hit.sender;
   if (graphic) graphic->struckBy = hit.element;
-  const bool wasFrozen = has(Status::FREEZE);
-  auto rolls = [](double chance) { return stage::rules.part() < chance; };
-
-  double aim = hit.accuracy / getStat(Stats::EVADE) / 100;
-  if (!infinite && !has(Status::STUN) && !wasFrozen && stage::rules.part() > aim) {
+  const bool infinite = std::isinf(hit.damage);
+  Impact impact{infinite ? 0 : hit.damage, infinite, has(Status::FREEZE)};
+  if (evades(*this, hit, impact)) {
     if (graphic) graphic->animate("evade");
     if (!hit.statusOnly) DamageNumber::displayDamage(DamageNumber::MISS, 0, *this);
     refreshStatus();
     refreshBars();
     return 0;
   }
-  if (immortal) damage = 0;
 
-  bool critical = stage::rules.part() * 100 < hit.critical && !has(Status::BRAVE);
-  if (critical || has(Status::STAGGER)) {
-    damage *= 1.5;
-    style = DamageNumber::CRITICAL;
-    status[Status::STAGGER] = 0;
-  }
-  damage = randomize(damage, hit.randomness);
-  if (hit.sender && hit.sender->isPlayer == isPlayer) {
-    double sameSide = hit.sender->level / 22 + 0.2;
-    damage = isPlayer ? damage * sameSide : damage / sameSide;
-  }
-  if (!hit.statusDamage && (hit.type == Stats::ATTACK || hit.type == Stats::MAGIC_ATTACK)) {
-    Stats::Id guard = hit.type == Stats::ATTACK ? Stats::DEFENCE : Stats::MAGIC_DEFENCE;
-    damage /= hit.ignoreDef ? base[guard] : getStat(guard);
-  }
-  if (has(Status::SLIME)) damage *= 2;
-  if (has(Status::DEFEND) && !hit.statusDamage) damage /= 2;
-  if (has(Status::FREEZE) && !hit.statusOnly) {
-    damage *= 2;
-    unfreeze();
-    if (!isPlayer) Medals::unlock("winteriscoming");
-  }
-  if (hit.element == Element::ICE || hit.element == Element::WATER) status[Status::BURN] = status[Status::BERSERK] = 0;
-  if (hit.element < Element::COUNT) {
-    if (has(Status::WET) && hit.statusEffect == Status::FREEZE) hit.statusChance *= 2;
-    damage = elementDamage(*this, hit, damage, style);
+  scaleDamage(*this, hit, impact);
+  takeStatus(*this, hit, impact);
+  takeBuff(*this, hit);
+  if (!hit.statusOnly && impact.damage < 0) {
+    impact.damage = -impact.damage;
+    impact.style = DamageNumber::HEAL;
+    takeHeal(whole(impact.damage));
+  } else if (!hit.statusOnly) {
+    loseHealth(*this, impact);
   }
 
-  const Status::Id effect = hit.statusEffect;
-  if (effect != Status::NONE && !has(Status::BLESS) && !(Global::slime && effect == Status::SLIME) &&
-      rolls(hit.statusChance * getResistance(effect) / 100) &&
-      !(has(Status::SLIME) && (effect == Status::FREEZE || effect == Status::BERSERK))) {
-    if (effect == Status::FREEZE) {
-      status[Status::DEFEND] = 0;
-      freeze();
-    }
-    if (effect == Status::SLIME && isPlayer && !has(Status::SLIME) && !Global::slime &&
-        static_cast<Player*>(this)->slime == Player::HERO) {
-      status[Status::BERSERK] = 0;
-      static_cast<Player*>(this)->slime = Player::LANDED;
-    }
-    if (effect == Status::DISPEL) {
-      shown = true;
-      dispelGoodStatus();
-      dispelGoodBuffs();
-    } else if (effect == Status::DOOM) {
-      if (!has(Status::DOOM) && rolls(hit.statusChance * getResistance(Status::DEATH) / 100)) {
-        status[Status::DOOM] = hit.statusDegree;
-        shown = true;
-      }
-    } else if (effect == Status::DEATH) {
-      if (!immortal) {
-        damage = maxHP;
-        style = DamageNumber::DEATH;
-        if (!isPlayer) Medals::unlock("deathpenalty");
-      }
-    } else if (effect < Status::COUNT) {
-      status[effect] = std::min(9, status[effect] + hit.statusDegree);
-      shown = true;
-    }
-  }
-  if (hit.buffEffect < Stats::COUNT && rolls(hit.buffChance * getResistance(hit.buffEffect) / 100)) {
-    buff(hit.buffEffect, hit.buffDegree);
-    buffHP();
-  }
-
-  if (!hit.statusOnly) {
-    if (damage < 0) {
-      damage = -damage;
-      takeHeal(whole(damage));
-      style = DamageNumber::HEAL;
-    } else {
-      const bool morale = getHpPercent() >= 50 && has(Status::MORALE);
-      damage = std::floor(damage);
-      realHP = infinite && !immortal ? 0 : whole(realHP - damage);
-      recordDamage(*this, whole(damage));
-      addLimit(whole(damage));
-      if (zombieMode && !isPlayer && !zombieLimit) {
-        zombieAggro += maxHP ? damage / maxHP * 100 : 0;
-        if (zombieAggro >= zombieAggroMax) {
-          DamageNumber::displayDamage(DamageNumber::LIMIT, 0, *this);
-          zombieLimit = true;
-          zombieAggro = 0;
-        }
-      }
-      if (realHP <= 0 && morale) {
-        realHP = 1;
-        if (isPlayer) Medals::unlock("powerofcourage");
-      }
-      if (realHP <= 0) fall(*this, whole(damage), wasFrozen);
-      else flinch(*this, damage);
-      if (isPlayer && !dead && static_cast<Player*>(this)->slime == Player::LANDED)
-        static_cast<Player*>(this)->slimify();
-    }
-  }
-
-  if (!dead && shown) DamageNumber::displayStatus(effect, *this);
+  if (impact.newStatus && !dead) DamageNumber::displayStatus(hit.statusEffect, *this);
   if (hit.statusOnly) refreshStatus();
-  else DamageNumber::displayDamage(style, damage, *this);
+  else DamageNumber::displayDamage(impact.style, impact.damage, *this);
   refreshBars();
-  return whole(damage);
+  return whole(impact.damage);
 }

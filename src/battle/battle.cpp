@@ -1,7 +1,6 @@
 #include "battle/battle.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "anim/effect_art.h"
 #include "battle/backgrounds.h"
@@ -30,7 +29,7 @@ namespace {
 // All foes of the battle, fallen ones included: running spells and the counter stack may still point to them.
 std::vector<std::unique_ptr<Foe>> everyFoe;
 
-Player* firstWho(bool (*fits)(const Player&)) {
+Player* firstHero(bool (*fits)(const Player&)) {
   for (Player* hero : players)
     if (fits(*hero)) return hero;
   return nullptr;
@@ -121,8 +120,90 @@ void strikeBerserk(Player& hero) {
   hero.turnTaken = true;
 }
 
+// The latest counter comes first, then the hero who was swapped in, then the first hero with a turn left.
+void chooseNext() {
+  currentPlayer = nullptr;
+  std::erase_if(counterStack, [](Target* one) {
+    if (!one->isPlayer || (one->canMove() && one->lastAttacker && !one->lastAttacker->dead)) return false;
+    one->counter = false;
+    return true;
+  });
+  if (!counterStack.empty()) {
+    Target* next = counterStack.back();
+    counterStack.pop_back();
+    next->counter = false;
+    if (next->isPlayer) {
+      currentPlayer = static_cast<Player*>(next);
+      counterSkill = currentPlayer->getCounterSkill();
+      counter = counterSkill != nullptr;
+    } else {
+      currentFoe = static_cast<Foe*>(next);
+      foeCounter = true;
+    }
+  } else if (swapPlayer) {
+    currentPlayer = std::exchange(swapPlayer, nullptr);
+  } else {
+    currentPlayer = firstHero([](const Player& hero) { return hero.canTakeTurn(); });
+  }
+}
+
+// At the start of a round the heroes' equipment may cast spells, one in each step of the battle.
+void castFromEquipment() {
+  while (autoSpellState < int(players.size())) {
+    Player* hero = players[autoSpellState];
+    ++autoSpellState;
+    if (!hero->autoSpell()) continue;
+    Skills::setUser(hero);
+    currentPlayer = hero;
+    autoSpellFlag = true;
+    return;
+  }
+}
+
+// If no hero is left, ends the heroes' phase or lets a foe act.
+void letNextAct() {
+  if (!currentPlayer && !foeCounter) {
+    if (Player* hero = firstHero(recovers)) recover(*hero);
+    else if (turnPhase == 0) endHeroesPhase();
+    else letFoeAct();
+  } else if (counter) {
+    counter = false;
+    selectedTarget = currentPlayer->lastAttacker;
+    targetType = counterSkill->target;
+    currentPlayer->useSkill(counterSkill);
+  } else if (foeCounter) {
+    foeCounter = false;
+    if (currentFoe->graphic) Global::monster = currentFoe->graphic->monster;
+    selectedTarget = randomPlayer();
+    Skills::setUser(currentFoe);
+    targetType = Target::ONE_ENEMY;
+    currentFoe->counter2();
+  } else if (autoSpellFlag) {
+    autoSpellFlag = false;  // the equipment has begun to cast
+  } else if (currentPlayer->has(Status::BERSERK)) {
+    strikeBerserk(*currentPlayer);
+  } else {
+    menu->startTurn();
+    menu->turnStarted = true;
+  }
+}
+
 void play(Target* one, const char* motion) {
   if (one && one->graphic) one->graphic->animate(motion);
+}
+
+template <class One>
+One* randomLiving(const std::vector<One*>& side) {
+  std::vector<One*> living;
+  for (One* one : side)
+    if (one && !one->dead) living.push_back(one);
+  if (!living.empty()) return living[stage::rules.below(int(living.size()))];
+  return side.empty() ? nullptr : side[0];
+}
+
+template <class Side>
+int countLiving(const Side& side) {
+  return int(std::count_if(side.begin(), side.end(), [](const Target* one) { return one && !one->dead; }));
 }
 
 template <class Side>
@@ -205,68 +286,10 @@ void runBattle() {
     return nextWave();
   }
 
-  // Next to act: the latest counter, else the hero who was swapped in, else the first hero with a turn left.
-  currentPlayer = nullptr;
   Spell::SUMMON = Spell::SUMMON2 = false;
-  std::erase_if(counterStack, [](Target* one) {
-    if (!one->isPlayer || (one->canMove() && one->lastAttacker && !one->lastAttacker->dead)) return false;
-    one->counter = false;
-    return true;
-  });
-  if (!counterStack.empty()) {
-    Target* next = counterStack.back();
-    counterStack.pop_back();
-    next->counter = false;
-    if (next->isPlayer) {
-      currentPlayer = static_cast<Player*>(next);
-      counterSkill = currentPlayer->getCounterSkill();
-      counter = counterSkill != nullptr;
-    } else {
-      currentFoe = static_cast<Foe*>(next);
-      foeCounter = true;
-    }
-  } else if (swapPlayer) {
-    currentPlayer = std::exchange(swapPlayer, nullptr);
-  } else {
-    currentPlayer = firstWho([](const Player& hero) { return hero.canTakeTurn(); });
-  }
-
-  // At the start of a round equipment may cast spells. autoSpell() does that here; then `autoSpellFlag` skips the rest.
-  if (!currentFoe && !counter)
-    while (autoSpellState < int(players.size())) {
-      Player* hero = players[autoSpellState++];
-      if (!hero->autoSpell()) continue;
-      Skills::setUser(hero);
-      currentPlayer = hero;
-      autoSpellFlag = true;
-      break;
-    }
-
-  // Let the chosen one act. If no hero is left, end the heroes' phase or let a foe act.
-  if (!currentPlayer && !foeCounter) {
-    if (Player* hero = firstWho([](const Player& one) { return recovers(one); })) recover(*hero);
-    else if (turnPhase == 0) endHeroesPhase();
-    else letFoeAct();
-  } else if (counter) {
-    counter = false;
-    selectedTarget = currentPlayer->lastAttacker;
-    targetType = counterSkill->target;
-    currentPlayer->useSkill(counterSkill);
-  } else if (foeCounter) {
-    foeCounter = false;
-    if (currentFoe->graphic) Global::monster = currentFoe->graphic->monster;
-    selectedTarget = randomPlayer();
-    Skills::setUser(currentFoe);
-    targetType = Target::ONE_ENEMY;
-    currentFoe->counter2();
-  } else if (autoSpellFlag) {
-    autoSpellFlag = false;
-  } else if (currentPlayer->has(Status::BERSERK)) {
-    strikeBerserk(*currentPlayer);
-  } else {
-    menu->startTurn();
-    menu->turnStarted = true;
-  }
+  chooseNext();
+  if (!currentFoe && !counter) castFromEquipment();
+  letNextAct();
 }
 
 void teardown() {
@@ -376,25 +399,10 @@ void bonusSpell(double factor) {
   if (currentPlayer) currentPlayer->bonusSpell(factor);
 }
 
-namespace {
-template <class One>
-One* randomLiving(const std::vector<One*>& side) {
-  std::vector<One*> living;
-  for (One* one : side)
-    if (one && !one->dead) living.push_back(one);
-  if (!living.empty()) return living[stage::rules.below(int(living.size()))];
-  return side.empty() ? nullptr : side[0];
-}
-template <class Side>
-int living(const Side& side) {
-  return int(std::count_if(side.begin(), side.end(), [](const Target* one) { return one && !one->dead; }));
-}
-}  // namespace
-
 Player* randomPlayer() { return randomLiving(players); }
 Foe* randomFoe() { return randomLiving(foes); }
-int playerCount() { return living(players); }
-int foeCount() { return living(foes); }
+int playerCount() { return countLiving(players); }
+int foeCount() { return countLiving(foes); }
 bool playersDead() { return playerCount() == 0; }
 bool foesDead() { return foeCount() == 0; }
 

@@ -10,22 +10,23 @@
 int BattleStage::checkBusy() {
   if (targetMCs.empty()) return 0;  // nobody has entered yet
   int count = 0;
-  const stage::Clip* who = nullptr;
-  for (auto& clip : targetMCs)
-    if (clip && clip->busy) {
-      ++count;
-      who = clip.get();
-    }
-  for (auto& clip : spellMCs)
-    if (clip && clip->busy) {
-      ++count;
-      who = clip.get();
-    }
-  if (Battle::menu && Battle::menu->speaking()) return ++count;  // the player reads
+  const stage::Clip* last = nullptr;
+  auto countBusy = [&](const auto& clips) {
+    for (auto& clip : clips)
+      if (clip && clip->busy) {
+        ++count;
+        last = clip.get();
+      }
+  };
+  countBusy(targetMCs);
+  countBusy(spellMCs);
+  if (Battle::menu && Battle::menu->speaking()) return count + 1;  // the player reads
   waited = count ? waited + 1 : 0;
-  if (waited == 30 * stage::ticksPerSecond)
-    stage::log("the battle waits for ", who->name, ", frame ", who->frame(), " of \"",
-               dynamic_cast<const TargetMC*>(who) ? static_cast<const TargetMC*>(who)->lastAnim : "", "\"");
+  if (waited == 30 * stage::ticksPerSecond) {
+    const auto* body = dynamic_cast<const TargetMC*>(last);
+    stage::log("the battle waits for ", last->name, ", frame ", last->frame(), " of \"", body ? body->lastAnim : "",
+               "\"");
+  }
   if (count == 0) Battle::runBattle();
   return count;
 }

@@ -73,9 +73,9 @@ void BodyView::dress(const TargetMC& clip) {
   if (clip.playerNo && !clip.zombieMode) {
     wanted = clothesOf(clip.playerNo);
   } else if (!clip.playerNo) {
-    for (const char* slot : {"flower", "cat", "toy", "shield", "gem", "eye1", "eye2"}) {
-      int number = int(clip.field(Name(std::string_view(slot) == "toy" ? "sword" : slot)));
-      if (number) wanted.emplace_back(slot, std::string(slot) + " " + std::to_string(number));
+    for (std::string slot : {"flower", "cat", "toy", "shield", "gem", "eye1", "eye2"}) {
+      const int number = int(clip.field(Name(slot == "toy" ? "sword" : slot)));
+      if (number) wanted.emplace_back(slot, slot + " " + std::to_string(number));
     }
   }
   if (wanted == worn) return;
@@ -145,6 +145,29 @@ void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double 
   now.moved = {to.x - clip.x, to.y - clip.y};
 }
 
+void BodyView::enter(const TargetMC& clip, const Motion& motion, int frame, double side, Stance& now) const {
+  now.moved = {clip.ox - clip.x, clip.oy - clip.y};
+  if (!away) return;
+  const double here = frame - motion.visibleFrom;
+  if (here < 0) {
+    now.alpha = 0;
+  } else if (figure.burrows()) {
+    now.sunk = 1 - ease(here / 14);
+  } else if (figure.sprouts()) {  // a bud, then all of it
+    constexpr double bud = 0.3, opens = 80, open = 104;
+    now.grown = bud * ease((here - 20) / 14) + (1 - bud) * ease((here - opens) / (open - opens));
+    if (now.grown <= 0) now.alpha = 0;
+    if (here >= open) now.pose = {"back", 1, "", 0, ease((here - open) / 8)};
+  } else if (!motion.thuds.empty()) {
+    stomp(clip, motion, frame, side, now);
+  } else {
+    const double way = std::clamp(motion.last - motion.visibleFrom, 1, 22);
+    now.off = 1 - ease(here / way);
+    if (here < way) now.pose = {"run", std::fmod(here / 5.0, 2)};
+    else if (here < way + 6) now.pose = {"back", 1, "", 0, ease((here - way) / 6)};
+  }
+}
+
 // The distance from its place until it is completely out of sight.
 double BodyView::wayOff(const TargetMC& clip, double side) const {
   constexpr double usual = 420;
@@ -184,34 +207,15 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
       break;
     case Motion::FALL:
-      // Fallen foes fade out, but not while a line is still being spoken. Heroes stay lying.
+      // Fallen foes fade out; while a line is being spoken they stay for up to 100 ticks. Heroes stay lying.
       if (clip.isHero()) break;
       now.alpha = ease((motion.last - frame) / 12.0);
-      if (constexpr double words = 100; asleepSince >= 0 && Battle::menu && Battle::menu->speaking())
-        now.alpha = std::max(now.alpha, ease(2 - 2 * double(stage::ticks() - asleepSince) / words));
+      if (asleepSince >= 0 && Battle::menu && Battle::menu->speaking())
+        now.alpha = std::max(now.alpha, ease(2 - double(stage::ticks() - asleepSince) / 50));
       break;
-    case Motion::ENTER: {
-      const double here = frame - motion.visibleFrom, way = std::max(1, std::min(22, motion.last - motion.visibleFrom));
-      now.moved = {clip.ox - clip.x, clip.oy - clip.y};
-      if (!away) break;
-      if (here < 0) {
-        now.alpha = 0;
-      } else if (burrows) {
-        now.sunk = 1 - ease(here / 14);
-      } else if (figure.sprouts()) {  // a bud, then all of it
-        constexpr double bud = 0.3, opens = 80, open = 104;
-        now.grown = bud * ease((here - 20) / 14) + (1 - bud) * ease((here - opens) / (open - opens));
-        if (now.grown <= 0) now.alpha = 0;
-        if (here >= open) now.pose = {"back", 1, "", 0, ease((here - open) / 8)};
-      } else if (!motion.thuds.empty()) {
-        stomp(clip, motion, frame, side, now);
-      } else {
-        now.off = 1 - ease(here / way);
-        if (here < way) now.pose = {"run", std::fmod(here / 5.0, 2)};
-        else if (here < way + 6) now.pose = {"back", 1, "", 0, ease((here - way) / 6)};
-      }
+    case Motion::ENTER:
+      enter(clip, motion, frame, side, now);
       break;
-    }
     case Motion::LEAVE:
       if (burrows) {
         now.sunk = ease(age / 12.0);
@@ -279,11 +283,12 @@ static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int f
   now.grave = int(clip.field(Name("grave")));
   now.bubble = int(clip.field(Name("bubble")));
   now.circle = Global::circle;
-  const bool gives = motion.label == "itempass" || motion.label == "itemthrow";
-  const bool holds = gives                         ? frame < motion.nextBlow(motion.first)
-                     : motion.label == "itemcatch" ? progress > BodyView::catches
-                                                   : progress < 0.8;
-  if (motion.label.starts_with("item") && holds) now.item = Global::itemIcon;
+  if (motion.label.starts_with("item")) {
+    bool holds = progress < 0.8;
+    if (motion.label == "itempass" || motion.label == "itemthrow") holds = frame < motion.nextBlow(motion.first);
+    if (motion.label == "itemcatch") holds = progress > BodyView::catches;
+    if (holds) now.item = Global::itemIcon;
+  }
   now.weary = now.stands && clip.isHero() && clip.self->getHpPercent() <= 26;
   return now;
 }

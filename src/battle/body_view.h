@@ -38,6 +38,7 @@ class BodyView {
   };
   Stance stance(const TargetMC& clip, const anim::Motion& motion, int frame, double side);
   void go(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now);
+  void enter(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now) const;
   void stomp(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now) const;
   double wayOff(const TargetMC& clip, double side) const;
   void smooth(const TargetMC& clip, const anim::Motion& motion, Stance& now);

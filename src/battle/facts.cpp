@@ -167,23 +167,27 @@ bool performCommon(const Step& step, const StepValue& value) {
   }
 }
 
-void assign(const Step& step, double by, Target* owner, TargetMC* clip, const std::function<double&(Name)>& own) {
+double changed(const Step& step, double before, double by) {
+  switch (step.id) {
+    case '+':
+      return before + by;
+    case '-':
+      return before - by;
+    case '*':
+      return before * by;
+    default:
+      return by;
+  }
+}
+
+void assign(const Step& step, double by, Target* owner, TargetMC* clip) {
   auto change = [&](auto& there) {
-    double before = double(there);
-    double after = step.id == '+' ? before + by : step.id == '-' ? before - by : step.id == '*' ? before * by : by;
-    there = static_cast<std::decay_t<decltype(there)>>(after);
+    there = static_cast<std::decay_t<decltype(there)>>(changed(step, double(there), by));
   };
   Foe* foe = owner && !owner->isPlayer ? static_cast<Foe*>(owner) : nullptr;
   switch (step.ask.fact) {
-    case Fact::own:
-      change(own(step.ask.name));
-      return;
     case Fact::clip:
-      if (clip) {
-        double there = clip->field(step.ask.name);
-        change(there);
-        clip->setField(step.ask.name, there);
-      }
+      if (clip) clip->setField(step.ask.name, changed(step, clip->field(step.ask.name), by));
       return;
     case Fact::action:
       if (clip) clip->action = step.name;

@@ -13,5 +13,7 @@ using StepValue = std::function<double(std::size_t value, double otherwise)>;
 // Runs steps for speech, sounds, shakes, medals and the story. False if only the ScriptPlayer itself can run this step.
 bool performCommon(const Step& step, const StepValue& value);
 
-// Runs "field=5" or "field-=1" on the owner, its clip or the battle. `own` finds the fields of the ScriptPlayer.
-void assign(const Step& step, double value, Target* owner, TargetMC* clip, const std::function<double&(Name)>& own);
+// The value that "field=5", "field+=1", "field-=1" or "field*=3" gives to a field.
+double changed(const Step& step, double before, double by);
+// Runs such a step on the owner, its clip or the battle. A ScriptPlayer sets its own fields (Fact::own) itself.
+void assign(const Step& step, double value, Target* owner, TargetMC* clip);

@@ -9,14 +9,12 @@
 #include "battle/hit.h"
 #include "battle/player.h"
 #include "battle/skills.h"
-#include "battle/speech.h"
 #include "battle/spell_mc.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "data/constants.h"
-#include "data/items.h"
 #include "stage/chance.h"
 #include "stage/clock.h"
 #include "stage/log.h"
@@ -60,8 +58,7 @@ Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(m
 
   // What follows its defeat. `victory` replaces the default onDeath, which unlocks the medals on Game::onDeathList.
   auto later = [this](const Script& script) { return [&script] { Events::run(script); }; };
-  const bool takesOver = test(kind.victoryWhen);
-  if (!kind.victory.empty() && takesOver) Game::onDeath = later(kind.victory);
+  if (test(kind.victoryWhen) && !kind.victory.empty()) Game::onDeath = later(kind.victory);
   play(kind.medals);
   if (!kind.also.empty()) Game::onDeath2 = later(kind.also);
 
@@ -153,8 +150,12 @@ void Foe::levelUp() {
 
 void Foe::recalculateElementalResistance() {
   if (!Options::superEffective) return;
-  for (double& factor : elementalResistance)
-    factor = factor >= 4 ? 5 : factor >= 1.8 ? 2.5 : factor >= 1.5 ? 2 : factor >= 1.1 ? 1.5 : factor;
+  for (double& factor : elementalResistance) {
+    if (factor >= 4) factor = 5;
+    else if (factor >= 1.8) factor = 2.5;
+    else if (factor >= 1.5) factor = 2;
+    else if (factor >= 1.1) factor = 1.5;
+  }
 }
 
 void Foe::die() {
@@ -165,7 +166,7 @@ void Foe::die() {
   Battle::addDrops(dropList);
 }
 
-void Foe::castSpell(const std::string& clip) { SpellMC::cast(clip, this); }
+void Foe::castSpell(std::string_view clip) { SpellMC::cast(clip, this); }
 
 bool Foe::isScanned() const {
   if (!nameless && !kind.fname[CHINESE].starts_with("?")) return Foes::isScanned2(kind);
@@ -245,6 +246,65 @@ double Foe::answer(const Ask& ask) {
   }
 }
 
+void Foe::strike(const Step& step) {
+  const HitWords& words = step.hit.front();
+  auto given = [&](const Amount& amount, double otherwise) {
+    return amount.given() ? this->amount(amount) : otherwise;
+  };
+  DamageObject hit;
+  hit.type = step.op == Op::magic ? Stats::MAGIC_ATTACK : words.type;
+  hit.damage = given(words.damage, step.op == Op::custom ? 0 : 30);
+  if (step.op != Op::custom && !std::isinf(hit.damage)) hit.damage = whole(hit.damage);
+  hit.element = words.anyElement ? Element::ELEMENTS[stage::rules.below(Element::COUNT)] : words.element;
+  hit.elementDegree = whole(given(words.elementDegree, 0));
+  hit.statusEffect = words.status;
+  hit.statusDegree = whole(given(words.statusDegree, 0));
+  hit.statusChance = whole(given(words.statusChance, 0));
+  hit.buffEffect = words.buff;
+  hit.buffDegree = whole(given(words.buffDegree, 0));
+  hit.buffChance = whole(given(words.buffChance, 0));
+  hit.accuracy = given(words.accuracy, 100);
+  hit.critical = whole(given(words.critical, 10));
+  hit.randomness = whole(given(words.randomness, 10));
+  hit.statusOnly = words.statusOnly;
+  const int dealt = sendHit(hit);
+  if (step.ask.fact == Fact::own && step.ask.name) fields[step.ask.name.id()] = dealt;
+}
+
+// Chooses the target. False if the party has no hero at the place that the step names.
+bool Foe::aim(const Step& step) {
+  int place = 0;
+  switch (Aim(step.id)) {
+    case Aim::hero:
+      Battle::selectedTarget = Battle::randomPlayer();
+      return true;
+    case Aim::foe:
+      Battle::selectedTarget = Battle::randomFoe();
+      return true;
+    case Aim::self:
+      Battle::selectedTarget = this;
+      return true;
+    case Aim::slot:
+      place = argument;
+      break;
+    case Aim::place:
+      place = whole(value(step, 0, 1)) - 1;
+      break;
+  }
+  if (place < 0 || place >= int(Battle::players.size())) return false;
+  Battle::selectedTarget = Battle::players[place];
+  return true;
+}
+
+// Only the worm's tail, which is in slot 1; any other foe there is left alone.
+void Foe::moveTail(Name motion) {
+  Foe* tail = Battle::foes.size() > 1 ? Battle::foes[1] : nullptr;
+  if (!tail || tail->dead || !tail->graphic || tail->kind.clip->name != Name("Sandtail")) return;
+  tail->graphic->animate(motion.text());
+  // Its clip plays the same motion to hide and to die: `action` tells it to hide.
+  if (motion == Name(tail->dieAnim)) tail->graphic->action = motion;
+}
+
 void Foe::perform(const Step& step) {
   auto number = [&](std::size_t i, double otherwise = 0) { return whole(value(step, i, otherwise)); };
   switch (step.op) {
@@ -259,31 +319,9 @@ void Foe::perform(const Step& step) {
       break;
     case Op::hit:
     case Op::magic:
-    case Op::custom: {
-      const HitWords& words = step.hit.front();
-      DamageObject hit;
-      hit.type = step.op == Op::magic ? Stats::MAGIC_ATTACK : words.type;
-      auto given = [&](const Amount& amount, double otherwise) {
-        return amount.given() ? this->amount(amount) : otherwise;
-      };
-      hit.damage = given(words.damage, step.op == Op::custom ? 0 : 30);
-      if (step.op != Op::custom) hit.damage = std::isinf(hit.damage) ? hit.damage : whole(hit.damage);
-      hit.element = words.anyElement ? Element::ELEMENTS[stage::rules.below(Element::COUNT)] : words.element;
-      hit.elementDegree = whole(given(words.elementDegree, 0));
-      hit.statusEffect = words.status;
-      hit.statusDegree = whole(given(words.statusDegree, 0));
-      hit.statusChance = whole(given(words.statusChance, 0));
-      hit.buffEffect = words.buff;
-      hit.buffDegree = whole(given(words.buffDegree, 0));
-      hit.buffChance = whole(given(words.buffChance, 0));
-      hit.accuracy = given(words.accuracy, 100);
-      hit.critical = whole(given(words.critical, 10));
-      hit.randomness = whole(given(words.randomness, 10));
-      hit.statusOnly = words.statusOnly;
-      int dealt = sendHit(hit);
-      if (step.ask.fact == Fact::own && step.ask.name) fields[step.ask.name.id()] = dealt;
+    case Op::custom:
+      strike(step);
       break;
-    }
     case Op::slime:
       Skills::slimeAttack();
       break;
@@ -297,28 +335,10 @@ void Foe::perform(const Step& step) {
       Battle::targetType = Kind(step.id);
       break;
     case Op::target:
-      switch (Aim(step.id)) {
-        case Aim::hero:
-          Battle::selectedTarget = Battle::randomPlayer();
-          break;
-        case Aim::foe:
-          Battle::selectedTarget = Battle::randomFoe();
-          break;
-        case Aim::self:
-          Battle::selectedTarget = this;
-          break;
-        case Aim::slot:
-        case Aim::place: {
-          // The party has no hero at this place: skip the rest of the script.
-          int at = Aim(step.id) == Aim::slot ? argument : number(0, 1) - 1;
-          if (at < 0 || at >= int(Battle::players.size())) return leave();
-          Battle::selectedTarget = Battle::players[at];
-          break;
-        }
-      }
+      if (!aim(step)) leave();
       break;
     case Op::cast:
-      if (!step.names.empty()) castSpell(std::string(step.names[stage::rules.below(int(step.names.size()))].text()));
+      if (!step.names.empty()) castSpell(step.names[stage::rules.below(int(step.names.size()))].text());
       break;
     case Op::spawn: {
       std::vector<const FoeKind*> kinds;
@@ -357,20 +377,14 @@ void Foe::perform(const Step& step) {
       elementalResistance[Element::THUNDER] = value(step, 2);
       break;
     case Op::tail:
-      // Only the worm's tail, which is in slot 1; any other foe there is left alone.
-      if (Foe* tail = Battle::foes.size() > 1 ? Battle::foes[1] : nullptr;
-          tail && !tail->dead && tail->graphic && tail->kind.clip->name == Name("Sandtail")) {
-        tail->graphic->animate(step.name.text());
-        // Its clip plays the same motion to hide and to die: `action` tells it to hide.
-        if (step.name == Name(tail->dieAnim)) tail->graphic->action = step.name;
-      }
+      moveTail(step.name);
       break;
     case Op::ladder:
       climb(number(0));
       break;
     case Op::medal:
-      Game::onDeathList.emplace_back(step.name.text());
-      break;  // unlocked once the battle is won
+      Game::onDeathList.emplace_back(step.name.text());  // unlocked once the battle is won
+      break;
     case Op::dies:
       dieAnim = step.name.text();
       break;
@@ -387,7 +401,13 @@ void Foe::perform(const Step& step) {
       if (graphic) graphic->k();
       break;
     case Op::set:
-      assign(step, value(step, 0), this, graphic.get(), [&](Name name) -> double& { return fields[name.id()]; });
+      if (step.ask.fact == Fact::own) {
+        const double by = value(step, 0);
+        double& field = fields[step.ask.name.id()];
+        field = changed(step, field, by);
+      } else {
+        assign(step, value(step, 0), this, graphic.get());
+      }
       break;
     case Op::call:
       call(step.name, number(0));
@@ -442,7 +462,7 @@ void Foe::climb(int number) {
     if (getHpPercent() > threshold || passed <= threshold || Battle::foeCount() >= 5) continue;
     if (number == 1 && Global::battleState == 5) continue;
     passed = threshold;
-    called = ladder.lists.empty() ? called : ladder.lists[stage::rules.below(int(ladder.lists.size()))];
+    if (!ladder.lists.empty()) called = ladder.lists[stage::rules.below(int(ladder.lists.size()))];
     if (number == 1 && getHpPercent() < 30 && !ladder.last.empty()) called = ladder.last;
   }
   for (int i = 0; i < 2 && !called.empty(); ++i) spawnFoe(called, whole(level));

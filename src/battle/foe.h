@@ -31,7 +31,7 @@ class Foe : public Target, public ScriptPlayer {
   void takeTurn(const FoeKind::Outcome& outcome);  // with this outcome instead of a drawn one
   void counter2();
   void die();
-  void castSpell(const std::string& clip);
+  void castSpell(std::string_view clip);
   // Nameless foes count as scanned and are never recorded; asking about one unlocks a medal.
   bool isScanned() const;
   void scan();
@@ -55,6 +55,9 @@ class Foe : public Target, public ScriptPlayer {
 
   double answer(const Ask& ask) override;
   void perform(const Step& step) override;
+  void strike(const Step& step);
+  bool aim(const Step& step);
+  void moveTail(Name motion);
   std::vector<ScriptPlayer*> everybody() override;
   int argument = 0;        // of the call: special1(2)
   bool unspawned = false;  // the last summons found no place

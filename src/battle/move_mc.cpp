@@ -31,7 +31,7 @@ MoveMC::MoveMC(const TargetMC& body, const EffectArt& art, bool eachBlow)
   art.prepare(effectScene(body.self, !body.isHero()));
 }
 
-void MoveMC::now(const std::function<void(int)>& use) const {
+void MoveMC::forShownFrames(const std::function<void(int)>& use) const {
   constexpr int lands = 4;
   const int frame = body->frame();
   if (!eachBlow) return use(frame);
@@ -45,7 +45,7 @@ void MoveMC::script() {
   if (!body || body->block() != block) return remove();
   if (body->frame() == heard) return;
   heard = body->frame();
-  now([&](int frame) { art.sound(frame); });
+  forShownFrames([&](int frame) { art.sound(frame); });
 }
 
 void MoveMC::draw(stage::Canvas& canvas) const {
@@ -65,6 +65,6 @@ void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
     point->y += down;
   }
   canvas.push(mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{});
-  now([&](int frame) { art.draw(canvas, frame, scene, layer); });
+  forShownFrames([&](int frame) { art.draw(canvas, frame, scene, layer); });
   canvas.pop();
 }

@@ -31,5 +31,5 @@ class MoveMC : public stage::Clip {
   const bool eachBlow;
   int heard = 0;  // the last frame whose sounds were played
   // Calls `use` with each frame of the art that shows now.
-  void now(const std::function<void(int)>& use) const;
+  void forShownFrames(const std::function<void(int)>& use) const;
 };

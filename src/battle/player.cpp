@@ -206,6 +206,24 @@ void Player::unslimify() {
 
 // ---------------------------------------------------------------- acting
 
+bool Player::canBeChosen(Kind kind) const {
+  switch (kind) {
+    case ONE_ANY:
+    case ONE_ALLY:
+      return !dead;
+    case ANY_ALLY:
+      return true;
+    case READY_ALLY:
+      return canTakeTurn();
+    case SWAPABLE_ALLY:
+      return !turnTaken && !has(Status::FREEZE) && !has(Status::SLIME);
+    case DEAD_ALLY:
+      return dead;
+    default:
+      return false;
+  }
+}
+
 void Player::useSkill(Spell* spell) {
   Battle::selectedSkill = spell;
   Skills::setUser(this);
@@ -581,6 +599,15 @@ Spell* Player::getCounterSkill() const {
     for (const Equip::Special& special : weapon->specials)
       if (special.code == Equip::COUNTER) return special.spell;
   return nullptr;
+}
+
+bool Player::drain(bool bySkill) {
+  if (drainableDamage <= 0 || !weapon) return false;
+  auto weaponDrains = [&](Equip::Code what) { return !weapon->specials.empty() && weapon->specials[0].code == what; };
+  if (bySkill || weaponDrains(Equip::DRAIN_HP)) drainHP();
+  else if (weaponDrains(Equip::DRAIN_MP)) drainMP();
+  else return false;
+  return true;
 }
 
 void Player::drainHP() {

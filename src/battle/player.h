@@ -3,7 +3,6 @@
 #include <array>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "battle/target.h"
 #include "data/heroes.h"
@@ -49,9 +48,12 @@ class Player : public Target, public HeroKit {
   void createSlimeGraphic(double x = 0, double y = 0, int layer = 0);
 
   std::string getMp() const;
-  int getMpPercent() const, getExpPercent() const, getLimitPercent() const;
+  int getMpPercent() const;
+  int getExpPercent() const;
+  int getLimitPercent() const;
 
   // Acting. The hero's clip calls castSpell, passItem, throwItem and eatItem at the right frame of the motion.
+  bool canBeChosen(Kind kind) const;  // as the target of a command of this kind
   void startTurn() { drainableDamage = 0; }
   void useSkill(Spell* spell);
   void castSpell();
@@ -82,6 +84,8 @@ class Player : public Target, public HeroKit {
   double elementalBoost(Element::Id element) const;
   void combineWeaponEffects(DamageObject& hit) const;
   Spell* getCounterSkill() const;
+  // Takes back a part of the damage dealt if the weapon drains; `bySkill`: in any case. False if it doesn't.
+  bool drain(bool bySkill = false);
   void drainHP();
   void drainMP();
 

@@ -34,8 +34,15 @@ void readSpeaker(const data::Piece& speaker, Line& line) {
   static constexpr std::pair<std::string_view, Line::Who> words[] = {
       {"-", Line::nobody}, {"caster", Line::caster}, {"victim", Line::victim}, {"bunny", Line::bunny}};
   for (auto& [word, who] : words)
-    if (speaker == word) return void(line.who = who);
-  if ((line.playerNo = Heroes::numberOf(speaker.text))) return void(line.who = Line::hero);
+    if (speaker == word) {
+      line.who = who;
+      return;
+    }
+  line.playerNo = Heroes::numberOf(speaker.text);
+  if (line.playerNo) {
+    line.who = Line::hero;
+    return;
+  }
   for (auto& name : speaker.split('|'))
     if (const FoeKind* kind = Foes::find(name.text)) {
       line.who = Line::foe;
@@ -124,7 +131,8 @@ bool speech(Lines group, int index) {
   if (words.empty() || words == "-" || (line->playerNo && !fights(line->playerNo))) return false;
   line->spoken = true;
   Battle::menu->say(words, speakerOf(*line));
-  return lastSaid = true;
+  lastSaid = true;
+  return true;
 }
 
 void own(Lines group, int playerNo) {

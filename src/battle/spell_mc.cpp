@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "anim/anchors.h"
 #include "battle/backgrounds.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
@@ -12,7 +11,6 @@
 #include "battle/player.h"
 #include "battle/skills.h"
 #include "battle/target_mc.h"
-#include "data/equips.h"
 #include "stage/log.h"
 #include "state/game.h"
 
@@ -90,7 +88,8 @@ void SpellMC::prepareArt() {
       const auto* body = dynamic_cast<const TargetMC*>(clip.get());
       if (!background && !body) continue;
       canvas.push(clip->place());
-      background ? background->drawStill(canvas) : body->draw(canvas);
+      if (background) background->drawStill(canvas);
+      else body->draw(canvas);
       canvas.pop();
     }
     canvas.pop();
@@ -130,21 +129,6 @@ void SpellMC::k() {
   remove();
 }
 
-bool SpellMC::drainage() {
-  Player* hero = Battle::currentPlayer;
-  if (!hero || !hero->weapon || hero->weapon->specials.empty() || hero->drainableDamage <= 0) return false;
-  switch (hero->weapon->specials[0].code) {
-    case Equip::DRAIN_HP:
-      hero->drainHP();
-      return true;
-    case Equip::DRAIN_MP:
-      hero->drainMP();
-      return true;
-    default:
-      return false;
-  }
-}
-
 // Sets the step that takes it to the target in twelve `run`s.
 void SpellMC::fly() {
   const Target* target = Battle::selectedTarget;
@@ -180,16 +164,19 @@ void SpellMC::perform(const Step& step) {
       Battle::selectedTarget = Battle::randomFoe();
       break;
     case Op::drainage:
-      drainage();
+      if (Battle::currentPlayer) Battle::currentPlayer->drain();
       break;
     case Op::party:
-      number(0) ? Battle::showPlayers() : Battle::hidePlayers();
+      if (number(0)) Battle::showPlayers();
+      else Battle::hidePlayers();
       break;
     case Op::heroes:
-      number(0) ? Battle::visiblePlayers() : Battle::invisiblePlayers();
+      if (number(0)) Battle::visiblePlayers();
+      else Battle::invisiblePlayers();
       break;
     case Op::foes:
-      number(0) ? Battle::visibleFoes() : Battle::invisibleFoes();
+      if (number(0)) Battle::visibleFoes();
+      else Battle::invisibleFoes();
       break;
     case Op::above:
       for (std::size_t i = 0; i < step.values.size(); ++i) {

@@ -22,7 +22,6 @@ class SpellMC : public TimelineClip {
   static inline bool extraFlip = false;  // the next one is mirrored, as if a foe had cast it
 
   void k();
-  bool drainage();
   Target* owner() const override { return caster; }
 
   void script() override;

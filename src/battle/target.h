@@ -1,5 +1,5 @@
-// Everybody who fights: heroes (Player) and foes (Foe) are Targets. A Target has statistics, health, statuses, stat
-// changes and resistances, sends and takes hits, and is shown on the battle stage by its clip.
+// A combatant, either a hero (Player) or a foe (Foe). It has statistics, health, statuses, stat changes and
+// resistances, sends and takes hits, and is shown on the battle stage by its clip.
 #pragma once
 #include <array>
 #include <string>

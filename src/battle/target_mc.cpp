@@ -43,11 +43,12 @@ TargetMC::TargetMC(const Timeline& shown, Target& combatant)
   monster = combatant.monster;
   zombieMode = playerNo && !combatant.isPlayer;
   // The cat gods are ridden by figures that play motions of their own.
-  const char* rider = name == "GodA" || name == "GodB"           ? "catgodnaked_1150"
-                      : name == "Creator" || name == "Destroyer" ? "catgodmounted_1166"
-                                                                 : nullptr;
-  if (rider)
-    if (const Timeline* riding = Clips::find(rider)) make<RiderClip>(*riding).monster = monster;
+  if (name == "GodA" || name == "GodB") addRider("catgodnaked_1150");
+  if (name == "Creator" || name == "Destroyer") addRider("catgodmounted_1166");
+}
+
+void TargetMC::addRider(std::string_view clip) {
+  if (const Timeline* riding = Clips::find(clip)) make<RiderClip>(*riding).monster = monster;
 }
 
 bool TargetMC::isHero() const { return self->isPlayer; }
@@ -187,30 +188,37 @@ anim::EffectScene::Body TargetMC::body(bool mirrored) const {
 
 // What the blow on this frame will do, as far as it is known in advance.
 TargetMC::Blow TargetMC::blowOn(int frame) const {
-  Blow blow;
   const Script* script = timeline.at(frame);
-  if (!script) return blow;
-  if (isHero()) {
-    const Spell* spell = Battle::selectedSkill.spell;
-    if (!spell) return blow;
-    const Equip* weapon = static_cast<Player*>(self)->weapon;
-    blow.element = spell->element == Element::WEAPON && weapon ? weapon->element : spell->element;
-    blow.magic = spell->statusOnly || spell->type != Stats::ATTACK;
-    blow.reach = spell->target;
-    blow.sent = std::any_of(script->begin(), script->end(), [&](const Step& step) {
-      return step.op == Op::call && (step.name == Name("castSpell") ? !spell->MC : Player::isHitStep(step.name.text()));
-    });
-    return blow;
-  }
-  for (const Step& call : *script) {
+  if (!script) return {};
+  return isHero() ? heroBlow(*script) : foeBlow(*script);
+}
+
+TargetMC::Blow TargetMC::heroBlow(const Script& script) const {
+  Blow blow;
+  const Spell* spell = Battle::selectedSkill.spell;
+  if (!spell) return blow;
+  const Equip* weapon = static_cast<Player*>(self)->weapon;
+  blow.element = spell->element == Element::WEAPON && weapon ? weapon->element : spell->element;
+  blow.magic = spell->statusOnly || spell->type != Stats::ATTACK;
+  blow.reach = spell->target;
+  blow.sent = std::any_of(script.begin(), script.end(), [&](const Step& step) {
+    if (step.op != Op::call) return false;
+    return step.name == Name("castSpell") ? !spell->MC : Player::isHitStep(step.name.text());
+  });
+  return blow;
+}
+
+TargetMC::Blow TargetMC::foeBlow(const Script& script) const {
+  Blow blow;
+  for (const Step& call : script) {
     const auto* routine = call.op == Op::call ? static_cast<Foe*>(self)->kind.routine(call.name) : nullptr;
     if (!routine) continue;
     for (const Step& step : routine->script) {
       if (step.op == Op::reach) blow.reach = Target::Kind(step.id);
-      if (step.op == Op::target && Aim(step.id) == Aim::slot)
-        if (const std::size_t slot = call.has(0) ? std::size_t(call.values[0].terms[0].number) : 0;
-            slot < Battle::players.size())
-          blow.victim = Battle::players[slot];
+      if (step.op == Op::target && Aim(step.id) == Aim::slot) {
+        const std::size_t slot = call.has(0) ? std::size_t(call.values[0].terms[0].number) : 0;
+        if (slot < Battle::players.size()) blow.victim = Battle::players[slot];
+      }
       if (step.op == Op::slime || step.op == Op::slime2) blow.sent = true;
       if (!step.hit.empty()) {
         const HitWords& hit = step.hit.front();
@@ -227,6 +235,18 @@ TargetMC::Blow TargetMC::blowOn(int frame) const {
   return blow;
 }
 
+// The effect that flies ahead of this blow: the body's own for the element, the body's own, or that of the element.
+// Empty if the motion stamps on the ground instead.
+std::string TargetMC::shotOf(const Blow& blow, int frame) const {
+  const bool plain = blow.element == Element::NONE;
+  const std::string element(::value(blow.element)), own = "shot-" + lowerCase(name);
+  if (anim::EffectArt::find(own + '-' + element)) return own + '-' + element;
+  const bool hasOwn = anim::EffectArt::find(own);
+  if (hasOwn && (plain || !blow.magic)) return own;
+  if (!hasOwn && anim::Motion::stamps(timeline, frame)) return "";
+  return blow.magic && plain ? "shot-magic" : "shot-" + element;
+}
+
 // If the body attacks from its place, sends a shot ahead that arrives with the blow.
 void TargetMC::shootAhead() {
   const int next = anim::Motion::of(timeline, frame()).nextBlow(frame());
@@ -237,22 +257,17 @@ void TargetMC::shootAhead() {
   if (!Battle::stage->spellMCs.empty() || std::abs(x - ox) > 60 || !BodyView::strikesFromAfar(*this)) return;
   const Blow blow = blowOn(next);
   if (!blow.sent) return;
-  const bool plain = blow.element == Element::NONE;
-  std::string art = "shot-" + lowerCase(name);
-  if (const std::string special = art + '-' + std::string(::value(blow.element)); anim::EffectArt::find(special)) {
-    art = special;
-  } else if (const bool own = anim::EffectArt::find(art); !own || (blow.magic && !plain)) {
-    if (!own && anim::Motion::stamps(timeline, next)) return;
-    art = blow.magic && plain ? "shot-magic" : "shot-" + std::string(::value(blow.element));
-  }
+  const std::string art = shotOf(blow, next);
+  if (art.empty()) return;
   auto shootAt = [&](const Target* target) {
     if (target && target != self && !target->dead && target->graphic) target->graphic->addShot(*this, art);
   };
-  if (blow.reach == Target::ONE_ENEMY || blow.reach == Target::ONE_ANY)
-    return shootAt(blow.victim ? blow.victim : Battle::selectedTarget);
-  if (blow.reach != Target::ALL_ENEMY && blow.reach != Target::CENTER_ENEMY) return;
-  if (isHero()) std::for_each(Battle::foes.begin(), Battle::foes.end(), shootAt);
-  else std::for_each(Battle::players.begin(), Battle::players.end(), shootAt);
+  if (blow.reach == Target::ONE_ENEMY || blow.reach == Target::ONE_ANY) {
+    shootAt(blow.victim ? blow.victim : Battle::selectedTarget);
+  } else if (blow.reach == Target::ALL_ENEMY || blow.reach == Target::CENTER_ENEMY) {
+    if (isHero()) std::for_each(Battle::foes.begin(), Battle::foes.end(), shootAt);
+    else std::for_each(Battle::players.begin(), Battle::players.end(), shootAt);
+  }
 }
 
 void TargetMC::addShot(const TargetMC& by, const std::string& art) {
@@ -315,6 +330,11 @@ void TargetMC::draw(stage::Canvas& canvas) const {
   canvas.pop();
   drawCharge(canvas, anim::EffectArt::front);
   drawFood(canvas);
+  drawShots(canvas);
+  drawMarks(canvas);
+}
+
+void TargetMC::drawShots(stage::Canvas& canvas) const {
   for (const Shot& shot : shots) {
     if (!shot.seen()) continue;
     // Effects expect the sender on the left: mirrored if he stands on the right.
@@ -329,6 +349,10 @@ void TargetMC::draw(stage::Canvas& canvas) const {
     shot.art->draw(canvas, shot.frame(), flight, anim::EffectArt::front);
     canvas.pop();
   }
+}
+
+// The element that has just struck the body, and the ice around it or breaking off.
+void TargetMC::drawMarks(stage::Canvas& canvas) const {
   if (!struck.seen() && !thawed.seen() && !freeze) return;
   anim::EffectScene scene;
   scene.seed = unsigned(struck.since);
@@ -343,18 +367,8 @@ void TargetMC::draw(stage::Canvas& canvas) const {
 
 bool TargetMC::drainage() {
   if (!isHero()) return false;
-  auto* hero = static_cast<Player*>(self);
-  const bool drains = std::exchange(Global::drainFlag, false);  // set by the skill "drain"; reset even if that missed
-  if (hero->drainableDamage <= 0 || !hero->weapon) return false;
-  const auto& specials = hero->weapon->specials;
-  bool health = !specials.empty() && specials[0].code == Equip::DRAIN_HP;
-  bool magic = !specials.empty() && specials[0].code == Equip::DRAIN_MP;
-  if (health || drains) {
-    hero->drainHP();
-    return true;
-  }
-  if (magic) hero->drainMP();
-  return magic;
+  const bool bySkill = std::exchange(Global::drainFlag, false);  // set by the skill "drain"; reset even if that missed
+  return static_cast<Player*>(self)->drain(bySkill);
 }
 
 // ---------------------------------------------------------------- running to the target and back
@@ -397,9 +411,8 @@ void TargetMC::swap() {
     swapped = true;
   } else if (!over && swapped) {
     // Back to just below its status display, which has kept the old depth.
-    if (const int place = self->statusDisplay ? self->statusDisplay->depth() : depth(); place > depth())
-      setDepth(place - 1);
-    else setDepth(place);
+    const int place = self->statusDisplay ? self->statusDisplay->depth() : depth();
+    setDepth(place > depth() ? place - 1 : place);
     swapped = false;
   }
 }
@@ -420,7 +433,8 @@ void TargetMC::call(Name routine, int argument) {
   }
   auto* hero = static_cast<Player*>(self);
   if (name == "castSpell") hero->castSpell();
-  else if (name == "eatItem") hero->slime == Player::SLIME_FORM ? k() : void(hero->eatItem());
+  else if (name == "eatItem" && hero->slime == Player::SLIME_FORM) k();
+  else if (name == "eatItem") hero->eatItem();
   else if (name == "passItem") hero->passItem();
   else if (name == "throwItem") hero->throwItem();
   else if (name == "setEquipGraphics") hero->setEquipGraphics();

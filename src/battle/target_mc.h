@@ -63,7 +63,15 @@ class TargetMC : public TimelineClip {
   stage::Chance& chance() override { return stage::looks; }
 
  private:
+  void init();
+  void addRider(std::string_view clip);
+  void thaw();
+  void breakIce();
   mutable BodyView view;
+  bool resting = false;
+  stage::Link<MoveMC> moving;
+  stage::Link<TargetMC> hidden;  // the clip that the step `hide` has made invisible
+
   // An effect drawn on the body for a moment: the element that struck it, ice that breaks.
   struct Mark {
     const anim::EffectArt* art = nullptr;
@@ -72,12 +80,9 @@ class TargetMC : public TimelineClip {
     bool seen() const { return art && frame() <= art->frames(); }
   };
   Mark struck, thawed;
-  struct Shot : Mark {
-    stage::Point from;  // the sender's mouth or hand
-  };
-  std::array<Shot, 6> shots;  // the last six; `nextShot` is replaced next
-  std::size_t nextShot = 0;
   void show(Mark& mark, const std::string& effect);
+  void drawMarks(stage::Canvas& canvas) const;
+
   struct Blow {
     Element::Id element = Element::NONE;
     TargetKinds::Kind reach = TargetKinds::ONE_ENEMY;
@@ -86,15 +91,20 @@ class TargetMC : public TimelineClip {
     const Target* victim = nullptr;  // null if that isn't known yet
   };
   Blow blowOn(int frame) const;
-  void shootAhead();
-  void addShot(const TargetMC& by, const std::string& art);  // a shot flies here from `by`
-  int shotFor = 0;                                           // frame of the last blow that shootAhead() has looked at
-  void drawFood(stage::Canvas& canvas) const;
+  Blow heroBlow(const Script& script) const;
+  Blow foeBlow(const Script& script) const;
   void drawCharge(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
-  void init();
-  void thaw();
-  void breakIce();
-  bool resting = false;
-  stage::Link<MoveMC> moving;
-  stage::Link<TargetMC> hidden;  // the clip that the step `hide` has made invisible
+  void drawFood(stage::Canvas& canvas) const;
+
+  // What others have shot at this body.
+  struct Shot : Mark {
+    stage::Point from;  // the sender's mouth or hand
+  };
+  std::array<Shot, 6> shots;  // the last six; `nextShot` is replaced next
+  std::size_t nextShot = 0;
+  int shotFor = 0;  // frame of the last blow that shootAhead() has looked at
+  void shootAhead();
+  std::string shotOf(const Blow& blow, int frame) const;
+  void addShot(const TargetMC& by, const std::string& art);
+  void drawShots(stage::Canvas& canvas) const;
 };

@@ -55,6 +55,23 @@ double TimelineClip::answer(const Ask& ask) {
   }
 }
 
+// Effects have a variant, an action and fields, too; assign() knows only those of bodies.
+void TimelineClip::set(const Step& step) {
+  switch (step.ask.fact) {
+    case Fact::variant:
+      monster = int(changed(step, monster, value(step, 0)));
+      break;
+    case Fact::action:
+      action = step.name;
+      break;
+    case Fact::own:
+      setField(step.ask.name, changed(step, field(step.ask.name), value(step, 0)));
+      break;
+    default:
+      assign(step, value(step, 0), owner(), dynamic_cast<TargetMC*>(this));
+  }
+}
+
 void TimelineClip::perform(const Step& step) {
   auto number = [&](std::size_t i, double otherwise = 0) { return int(value(step, i, otherwise)); };
   switch (step.op) {
@@ -79,8 +96,7 @@ void TimelineClip::perform(const Step& step) {
     case Op::frame:
       Clip::go(number(0), false);
       break;
-    case Op::still:
-      break;  // nothing to do: pictures are always cached
+    case Op::still:  // pictures are always cached
     case Op::vol:
     case Op::mouse:
       break;
@@ -93,21 +109,9 @@ void TimelineClip::perform(const Step& step) {
     case Op::part:
       if (const Timeline* part = Clips::find(step.name)) make<PartClip>(*part).monster = monster;
       break;
-    case Op::set: {
-      double own = step.ask.fact == Fact::own ? field(step.ask.name) : 0;
-      if (step.ask.fact == Fact::variant) {
-        double by = value(step, 0);
-        monster = step.id == '-' ? monster - int(by) : step.id == '+' ? monster + int(by) : int(by);
-        break;
-      }
-      if (step.ask.fact == Fact::action) {
-        action = step.name;
-        break;
-      }
-      assign(step, value(step, 0), owner(), dynamic_cast<TargetMC*>(this), [&](Name) -> double& { return own; });
-      if (step.ask.fact == Fact::own) setField(step.ask.name, own);
+    case Op::set:
+      set(step);
       break;
-    }
     case Op::call:
       call(step.name, number(0));
       break;

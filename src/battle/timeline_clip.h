@@ -40,6 +40,7 @@ class TimelineClip : public stage::Clip, public ScriptPlayer {
   virtual void call(Name, int) {}
 
  private:
+  void set(const Step& step);
   std::vector<std::pair<Name, double>> fields;
 };
 

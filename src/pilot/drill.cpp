@@ -128,13 +128,8 @@ bool aim(Target::Kind kind, Target*& target) {
     case Target::DEAD_ALLY:
     case Target::READY_ALLY:
     case Target::SWAPABLE_ALLY:
-      for (Player* hero : Battle::players) {
-        bool fits = kind == Target::DEAD_ALLY ? hero->dead
-                    : kind == Target::READY_ALLY
-                        ? hero->canTakeTurn()
-                        : !hero->turnTaken && !hero->has(Status::FREEZE) && !hero->has(Status::SLIME);
-        if (fits) heroes.push_back(hero);
-      }
+      for (Player* hero : Battle::players)
+        if (hero->canBeChosen(kind)) heroes.push_back(hero);
       if (!heroes.empty()) target = draw(heroes);
       break;
     case Target::AUTO:

@@ -301,16 +301,8 @@ void BattleMenu::showCrosshairs(Target::Kind kind) {
   if (kind == Target::ONE_ENEMY || kind == Target::CENTER_ENEMY || kind == Target::ONE_ANY)
     for (Foe* foe : Battle::foes)
       if (foe) showCrosshair(*foe);
-  for (Player* hero : Battle::players) {
-    const bool reached = kind == Target::ONE_ANY || kind == Target::ONE_ALLY ? !hero->dead
-                         : kind == Target::ANY_ALLY                          ? true
-                         : kind == Target::READY_ALLY                        ? hero->canTakeTurn()
-                         : kind == Target::SWAPABLE_ALLY
-                             ? !hero->turnTaken && !hero->has(Status::FREEZE) && !hero->has(Status::SLIME)
-                         : kind == Target::DEAD_ALLY ? hero->dead
-                                                     : false;
-    if (reached) showCrosshair(*hero, true);
-  }
+  for (Player* hero : Battle::players)
+    if (hero->canBeChosen(kind)) showCrosshair(*hero, true);
   std::vector<Target*> everybody(Battle::players.begin(), Battle::players.end());
   if (kind == Target::ALL_ALLY) groupCrosshair(150, 200, 3, everybody);
   if (kind == Target::ALL_ENEMY) groupCrosshair(550, 230, 3, {Battle::foes.begin(), Battle::foes.end()});

@@ -8,6 +8,7 @@
 #include "data/items.h"
 #include "data/texts.h"
 #include "pilot/auto_player.h"
+#include "pilot/debug.h"
 #include "pilot/pilot.h"
 #include "pilot/state.h"
 #include "shell/main.h"

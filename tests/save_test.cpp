@@ -12,6 +12,7 @@
 #include "data/equips.h"
 #include "data/foe_kinds.h"
 #include "data/items.h"
+#include "pilot/debug.h"
 #include "pilot/pilot.h"
 #include "save/record.h"
 #include "save/save_data.h"

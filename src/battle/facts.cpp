@@ -8,7 +8,6 @@
 #include "battle/target_mc.h"
 #include "data/spells.h"
 #include "save/save_data.h"
-#include "shell/main_menu.h"
 #include "stage/chance.h"
 #include "stage/log.h"
 #include "stage/sound.h"

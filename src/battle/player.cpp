@@ -103,6 +103,13 @@ std::pair<int, int> Player::addExp(int amount) {
   return {before, after};
 }
 
+void Player::gainLevels(int count) {
+  for (int i = 0; i < count; ++i) {
+    EXP += EXPnext;
+    levelUp();
+  }
+}
+
 void Player::calculateSP() {
   Battle::maxSP = whole(Constants::spmStarting + Players::getAverageLevel() * Constants::spmGrowth);
   if (Options::summoner) Battle::maxSP = whole(Battle::maxSP * 1.3);
@@ -661,7 +668,7 @@ void join(Player* hero) {
   for (Equip* piece : record.brings) piece->owned = true;
   for (Spell* spell : record.teaches) spell->owned = true;
   if (hero == player3) Medals::unlock("fullparty");
-  if (SaveData::questNo == 1) Debug::setLevel(record.joinLevels, *hero);
+  if (SaveData::questNo == 1) hero->gainLevels(record.joinLevels);
 }
 }  // namespace
 

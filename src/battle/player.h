@@ -29,6 +29,7 @@ class Player : public Target, public HeroKit {
   void setHPMP();
   void capHPMP();
   void levelUp();
+  void gainLevels(int count);              // with the experience that they cost
   std::pair<int, int> addExp(int amount);  // percent of the way to the next level, before and after
   static void calculateSP();
   void setEquipGraphics();

@@ -67,7 +67,7 @@ void drawParty() {
     Player* hero = draw(heroes);
     if (hero->inParty()) continue;
     Game::party.push_back(hero);
-    Debug::setLevel(level + chance.below(5) - 1, *hero);
+    hero->gainLevels(level + chance.below(5) - 1);
     dress(*hero);
     for (int i = 0; i < 6; ++i) {
       Spell* spell = draw(Spells::BONUS_SKILLS);

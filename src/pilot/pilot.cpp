@@ -12,6 +12,7 @@
 #include "data/foe_kinds.h"
 #include "data/texts.h"
 #include "pilot/auto_player.h"
+#include "pilot/debug.h"
 #include "pilot/state.h"
 #include "save/save_data.h"
 #include "shell/main.h"
@@ -209,7 +210,7 @@ bool setParty(Pilot& pilot, const std::vector<std::string>& heroes) {
     for (Player* hero : Players::PLAYERS)
       if (hero && hero->graphicType == name) found = hero;
     if (!found) return pilot.fail("no hero " + name + "; there are Zari, Duzeror, Zeviz and Vuza");
-    if (level > found->level) Debug::setLevel(int(level - found->level), *found);
+    if (level > found->level) found->gainLevels(int(level - found->level));
     Game::party.push_back(found);
   }
   return true;
@@ -262,12 +263,11 @@ bool enterMap(Pilot& pilot, int number, Cell cell) {
   return true;
 }
 
-// Back to the title from wherever the game is.
-MainMenu& title() {
-  if (auto* shown = stage::root().find("mainMenu")) return static_cast<MainMenu&>(*shown);
+// To the title, from wherever the game is.
+void openTitle() {
+  if (stage::root().find("mainMenu")) return;
   if (auto* languages = stage::root().find("languageSelect")) languages->remove();
   Main::backToTitle();
-  return static_cast<MainMenu&>(*stage::root().find("mainMenu"));
 }
 
 // Agrees to what is asked before the game, and waits until it can be seen.
@@ -284,9 +284,9 @@ bool agree(Pilot& pilot) {
 }
 
 bool begin(Pilot& pilot, int file) {
-  MainMenu& menu = title();
+  openTitle();
   MainMenu::loadFile = file;
-  menu.fadeTo(MainMenu::START);
+  MainMenu::fadeTo(MainMenu::START);
   tick(20);
   return Game::mode == Game::MAP || pilot.fail("the game doesn't begin");
 }
@@ -347,20 +347,31 @@ void fillGauges() {
 }
 
 bool debug(Pilot& pilot, const std::string& what) {
-  static const std::map<std::string, void (*)()> switches{
+  static const std::map<std::string, void (*)()> operations{
       {"items", Debug::getItems},
       {"equips", Debug::getEquips},
+      {"bestEquips", Debug::maxEquips},
       {"skills", Debug::maxSkills},
+      {"level", Debug::getLevel},
       {"AP", Debug::getAP},
       {"money", Debug::getMoney},
+      {"party", Debug::getParty},
+      {"warps", Debug::getWarps},
+      {"quest", Debug::incQuest},
+      {"walls", Debug::toggleWalkThrough},
       {"bestiary", Debug::toggleBestiary},
       {"weakFoes", Debug::toggleWeakFoes},
+      {"speed", Debug::toggleSpeed},
+      {"fullScreen", Debug::fullScreen},
       {"keyboard", [] { Options::keyboard = !Options::keyboard; }},
       {"gauges", fillGauges},
       {"numbers", [] { Debug::showNumbers = !Debug::showNumbers; }}};
-  auto found = switches.find(what);
-  if (found == switches.end())
-    return pilot.fail("debug items, equips, skills, AP, money, bestiary, weakFoes, keyboard, gauges or numbers");
+  auto found = operations.find(what);
+  if (found == operations.end()) {
+    std::string known;
+    for (auto& [word, run] : operations) known += " " + word;
+    return pilot.fail("debug knows" + known);
+  }
   found->second();
   return true;
 }
@@ -441,7 +452,8 @@ const std::map<std::string, Command> commands{
     {"load", [](Pilot& pilot, const Line& line) { return begin(pilot, line.number(1, 1)); }},
     {"page",
      [](Pilot&, const Line& line) {
-       title().fadeTo(line.word(1));
+       openTitle();
+       MainMenu::fadeTo(line.word(1));
        tick(14);
        return true;
      }},

@@ -10,7 +10,6 @@
 #include "data/texts.h"
 #include "save/record.h"
 #include "services/facade.h"
-#include "shell/main_menu.h"
 #include "stage/clock.h"
 #include "stage/digest.h"
 #include "stage/log.h"

@@ -5,12 +5,12 @@
 #include "data/texts.h"
 #include "interface/field.h"
 #include "interface/panels.h"
+#include "interface/title_picture.h"
 #include "services/marked_text.h"
 #include "services/overlay.h"
 #include "services/start_scenes.h"
 #include "services/window_pieces.h"
 #include "services/words.h"
-#include "shell/title.h"
 
 using stage::Box;
 using stage::Canvas;

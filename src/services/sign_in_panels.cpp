@@ -4,12 +4,12 @@
 
 #include "data/texts.h"
 #include "interface/field.h"
+#include "interface/title_picture.h"
 #include "services/facade.h"
 #include "services/overlay.h"
 #include "services/preferences.h"
 #include "services/window_pieces.h"
 #include "services/words.h"
-#include "shell/title.h"
 
 using stage::Box;
 using stage::Canvas;

@@ -5,7 +5,7 @@
 
 #include "data/texts.h"
 #include "interface/panels.h"
-#include "shell/title.h"
+#include "interface/title_picture.h"
 #include "stage/stage.h"
 
 using stage::Canvas;

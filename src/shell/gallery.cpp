@@ -53,8 +53,8 @@ class Album : public Clip {
   int number = 0, step = 1;
 };
 
-void album(MainMenu& menu, Clip& page, const char* caption, int count, Album::Draw draw) {
-  panel(menu, page, {130, 30, 740, 510}, caption, MainMenu::GALLERY);
+void album(Clip& page, const char* caption, int count, Album::Draw draw) {
+  panel(page, {130, 30, 740, 510}, caption, MainMenu::GALLERY);
   auto& pictures = page.make<Album>("album", count, std::move(draw));
   button(page, "b1", {560, 490, 130, 36}, "<", "blue", nullptr, [&pictures] { pictures.turn(-1); });
   button(page, "b2", {710, 490, 130, 36}, ">", "blue", nullptr, [&pictures] { pictures.turn(1); });
@@ -70,7 +70,7 @@ void stand(Canvas& canvas, const anim::Figure& figure, double x, double y, doubl
 }
 
 // A foe as concept art: a pencil sketch, the finished figure, and other kinds with the same body.
-void concept_(Canvas& canvas, int number) {
+void drawConcept(Canvas& canvas, int number) {
   paper(canvas);
   // 33 kinds, spread evenly over the bestiary.
   auto& kinds = Foes::FOES;
@@ -95,7 +95,7 @@ void concept_(Canvas& canvas, int number) {
 }
 
 // Fan art: one to three heroes in front of a battle background.
-void fanArt(Canvas& canvas, int number) {
+void drawFanArt(Canvas& canvas, int number) {
   static constexpr const char* heroes[] = {"Vuza", "Zari", "Duzeror", "Zeviz"};
   canvas.picture(stage::Picture("places/backgrounds/" + std::to_string(1 + number * 3 % 43) + ".svg"),
                  stage::Matrix::at(-150, -60));
@@ -108,8 +108,10 @@ void fanArt(Canvas& canvas, int number) {
   }
 }
 
-void gallery(MainMenu& menu, Clip& page) {
-  auto& ground = panel(menu, page, {300, 90, 400, 370}, "title.gallery");
+}  // namespace
+
+void gallery(Clip& page) {
+  auto& ground = panel(page, {300, 90, 400, 370}, "title.gallery");
   static const std::array<std::pair<const char*, std::string>, 4> rooms{{{"title.music", MainMenu::MUSIC},
                                                                          {"title.concepts", MainMenu::CONCEPTS},
                                                                          {"title.fanart", MainMenu::FANART},
@@ -117,7 +119,7 @@ void gallery(MainMenu& menu, Clip& page) {
   static constexpr const char *names[] = {"b1", "b2", "b3", "b4"}, *tones[] = {"gold", "blue", "violet", "teal"};
   for (std::size_t i = 0; i < rooms.size(); ++i)
     button(page, names[i], {380, 130.0 + 62 * double(i), 240, 46}, text(rooms[i].first), tones[i], nullptr,
-           [&menu, to = rooms[i].second] { menu.fadeTo(to); })
+           [to = rooms[i].second] { MainMenu::fadeTo(to); })
         .enabled = MainMenu::gallery;
   if (MainMenu::gallery) return;
   auto style = kit::caption(14);
@@ -126,14 +128,14 @@ void gallery(MainMenu& menu, Clip& page) {
   lock.moveTo(380, 326);
 }
 
-void music(MainMenu& menu, Clip& page) {
+void music(Clip& page) {
   using namespace BGM;
   static const std::array<std::string, 23> tunes{
       NOSTALGIA,     WESHDOOR_CONCERT,  CRYSTALIS_FANTASIA,  FIRST_SNOW,       BLOODY_BLOODLUST, DERELICT_FACTORY,
       FAERIE_BREEZE, DUSTBLOWN_TRAVELS, OUTSIDE_BATTLEMENTS, VAN_AL_TAG_SHORT, VAN_AL_TAG_LONG,  ELFIN,
       THE_ABANDONED, BLEEDING_FIGHT,    INTO_COMBAT,         FALLEN_BLOOD,     ESTAVIUS_PIANO,   GLITCH_THEME,
       BATTLE_AREA,   DARK_PLAYERS,      MEGA_BOSS_THEME,     TRAILER_THEME,    NOSTALGIA_PIANO};
-  panel(menu, page, {140, 30, 720, 500}, "title.music", MainMenu::GALLERY);
+  panel(page, {140, 30, 720, 500}, "title.music", MainMenu::GALLERY);
   for (std::size_t i = 0; i < tunes.size(); ++i) {
     auto& made = button(page, "", {160 + 228.0 * double(i % 3), 62 + 50.0 * double(i / 3), 222, 40},
                         text("tune." + tunes[i]), "blue", nullptr, {});
@@ -153,8 +155,8 @@ void music(MainMenu& menu, Clip& page) {
   }).textSize = 15;
 }
 
-void credits(MainMenu& menu, Clip& page) {
-  auto& ground = panel(menu, page, {180, 30, 640, 500}, "title.credits");
+void credits(Clip& page) {
+  auto& ground = panel(page, {180, 30, 640, 500}, "title.credits");
   static constexpr std::pair<const char*, const char*> lines[] = {
       {"credits.made", nullptr},
       {"credits.letters", "Noto Sans CJK"},
@@ -187,24 +189,18 @@ void credits(MainMenu& menu, Clip& page) {
   }
 }
 
-}  // namespace
+void concepts(Clip& page) { album(page, "title.concepts", 33, drawConcept); }
 
-void addGallery() {
-  MainMenu::page(MainMenu::GALLERY, gallery);
-  MainMenu::page(MainMenu::MUSIC, music);
-  MainMenu::page(MainMenu::CREDITS, credits);
-  MainMenu::page(MainMenu::CONCEPTS,
-                 [](MainMenu& menu, Clip& page) { album(menu, page, "title.concepts", 33, concept_); });
-  MainMenu::page(MainMenu::FANART, [](MainMenu& menu, Clip& page) {
-    Medals::unlock("art");
-    album(menu, page, "title.fanart", 56, fanArt);
-  });
-  MainMenu::page(MainMenu::CUTSCENES, [](MainMenu& menu, Clip& page) {
-    int count = 0;
-    while (stage::hasContent("figures/pictures/" + std::to_string(count + 1) + ".svg")) ++count;
-    album(menu, page, "title.cutscenes", count,
-          [](Canvas& canvas, int number) { canvas.picture(anim::storyPicture(number + 1), stage::Matrix::at(0, 20)); });
-  });
+void fanArt(Clip& page) {
+  Medals::unlock("art");
+  album(page, "title.fanart", 56, drawFanArt);
+}
+
+void cutscenes(Clip& page) {
+  int count = 0;
+  while (stage::hasContent("figures/pictures/" + std::to_string(count + 1) + ".svg")) ++count;
+  album(page, "title.cutscenes", count,
+        [](Canvas& canvas, int number) { canvas.picture(anim::storyPicture(number + 1), stage::Matrix::at(0, 20)); });
 }
 
 }  // namespace title

@@ -26,12 +26,12 @@ double opacity(int frame, int first, int last, int fade) {
 // A slime hops in and falls asleep on the name.
 class Splash : public Clip {
  public:
-  explicit Splash(MainMenu& menu) : Clip("skip"), menu(menu), slime(anim::Figure::foe("Slime", 1)) {
+  Splash() : Clip("skip"), slime(anim::Figure::foe("Slime", 1)) {
     frames = 93;
     hitBox = all;
-    onPress = [this] { this->menu.fadeTo(MainMenu::INTRO); };
+    onPress = [] { MainMenu::fadeTo(MainMenu::INTRO); };
     at(3, [] { Wrapper::loadAllFiles(false); });
-    at(90, [this] { this->menu.fadeTo(MainMenu::INTRO); });
+    at(90, [] { MainMenu::fadeTo(MainMenu::INTRO); });
     at(93, [this] { stop(); });
   }
   void draw(Canvas& canvas) const override {
@@ -61,16 +61,15 @@ class Splash : public Clip {
 
  private:
   static constexpr int arrives = 36, dozes = 46;  // frames
-  MainMenu& menu;
   anim::Figure slime;
 };
 
 // Four scenes with a sentence each, then the title.
 class Intro : public Clip {
  public:
-  explicit Intro(MainMenu& menu) : Clip("intro") {
+  Intro() : Clip("intro") {
     frames = 910;
-    at(904, [&menu] { menu.fadeTo(MainMenu::TITLE); });
+    at(904, [] { MainMenu::fadeTo(MainMenu::TITLE); });
     at(910, [this] { stop(); });
     auto foe = [](const char* name, int variant = 1) { return anim::Figure::foe(name, variant); };
     // The same cast in three scenes: asleep, awake, and awake with Vuza, who sleeps on.
@@ -165,17 +164,16 @@ class Intro : public Clip {
 
 }  // namespace
 
-void addIntro() {
-  MainMenu::page(MainMenu::SPLASH, [](MainMenu& menu, Clip& page) {
-    BGM::play(BGM::TRAILER_THEME);
-    page.make<Splash>(menu);
-  });
-  MainMenu::page(MainMenu::INTRO, [](MainMenu& menu, Clip& page) {
-    page.make<Intro>(menu);
-    button(page, "skip", {850, 18, 130, 36}, text("title.skip"), "blue", nullptr, [&menu] {
-      menu.fadeTo(MainMenu::TITLE);
-    }).textSize = 15;
-  });
+void splash(Clip& page) {
+  BGM::play(BGM::TRAILER_THEME);
+  page.make<Splash>();
+}
+
+void intro(Clip& page) {
+  page.make<Intro>();
+  button(page, "skip", {850, 18, 130, 36}, text("title.skip"), "blue", nullptr, [] {
+    MainMenu::fadeTo(MainMenu::TITLE);
+  }).textSize = 15;
 }
 
 }  // namespace title

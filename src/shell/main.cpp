@@ -14,6 +14,7 @@
 #include "save/save_data.h"
 #include "save/save_transfer.h"
 #include "services/facade.h"
+#include "shell/debug_numbers.h"
 #include "shell/main_menu.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -43,6 +44,14 @@ void start() {
   showIntro = false;  // tools go straight to the title
 }
 
+static void mainLoop() {
+  if (!Debug::noMusic) BGM::loop();
+  int busyClips = 0;
+  // checkBusy also runs the next step of the battle, once nobody on its stage is busy.
+  if (Game::mode == Game::BATTLE && Battle::stage) busyClips = Battle::stage->checkBusy();
+  Debug::display(busyClips);
+}
+
 // The order counts: heroes need their clothes, skills need the heroes, and the party's summon points come last.
 void initState() {
   Global::battleState = 0;
@@ -67,10 +76,7 @@ void initState() {
   Battle::reset();
   static int loop = 0;
   if (!stage::runs(loop)) {
-    loop = stage::eachTick([] {
-      if (!Debug::noMusic) BGM::loop();
-      Debug::display();
-    });
+    loop = stage::eachTick(mainLoop);
     stage::every(1000, [] {
       if (SaveData::inGame && Game::mode != Game::MAIN_MENU) ++SaveData::playTime;
     });
@@ -79,7 +85,7 @@ void initState() {
 
 void initMore() {
   initState();
-  stage::root().make<MainMenu>(std::exchange(showIntro, false) && !Debug::skipIntros);
+  MainMenu::open(std::exchange(showIntro, false) && !Debug::skipIntros);
 }
 
 void backToTitle() {

@@ -18,14 +18,18 @@
 
 using stage::Clip;
 
+namespace MainMenu {
 namespace {
 
-std::map<std::string, std::function<void(MainMenu&, Clip&)>>& pages() {
-  static std::map<std::string, std::function<void(MainMenu&, Clip&)>> all;
-  return all;
-}
+const std::map<std::string, void (*)(Clip& page)> pages{
+    {TITLE, title::titlePage}, {SPLASH, title::splash},     {INTRO, title::intro},     {CONTINUE, title::saves},
+    {LOADING, title::loading}, {MEDALS, title::medals},     {OPTIONS, title::options}, {GALLERY, title::gallery},
+    {MUSIC, title::music},     {CONCEPTS, title::concepts}, {FANART, title::fanArt},   {CUTSCENES, title::cutscenes},
+    {CREDITS, title::credits}};
 
-stage::Json chosenSave;  // from a file
+stage::Link<Clip> menu, shown;  // the clip that holds everything, and the page in it
+std::string destination;        // the page behind the curtain
+stage::Json chosenSave;         // from a file
 
 // Closes, calls `covered`, and opens again.
 class Curtain : public Clip {
@@ -38,71 +42,66 @@ class Curtain : public Clip {
     at(12, [this] { remove(); });
   }
   void draw(stage::Canvas& canvas) const override {
-    double closed = frame() <= 7 ? frame() / 7.0 : (12 - frame()) / 5.0;
+    const double closed = frame() <= 7 ? frame() / 7.0 : (12 - frame()) / 5.0;
     canvas.fill(hitBox, stage::rgb(0x14122c, closed));
   }
 };
 
-}  // namespace
-
-void MainMenu::page(const std::string& name, std::function<void(MainMenu&, Clip&)> build) {
-  pages()[name] = std::move(build);
-}
-
-MainMenu::MainMenu(bool intro) : Clip("mainMenu") {
-  Game::mode = Game::MAIN_MENU;
-  Global::battleMode = Global::battleSummit = false;
-  static const bool ready = (title::addTitle(), title::addIntro(), title::addSides(), title::addGallery(), true);
-  (void)ready;
-  show(intro ? SPLASH : TITLE);
-}
-
-void MainMenu::fadeTo(const std::string& page) {
-  destination = page;
-  if (find("curtain")) return;
-  make<Curtain>([this] {
-    if (Minigame::win) Medals::unlock("starthegame");
-    if (destination == START) newGame();
-    else show(destination);
-  });
-}
-
-void MainMenu::show(const std::string& name) {
-  auto build = pages().find(name);
-  if (build == pages().end()) return stage::log("no page is called ", name);
-  if (shown) shown->remove();
-  shown = &make<Clip>(name);
-  shown->setDepth(0);
-  previousMenu = std::exchange(currentMenu, name);
-  build->second(*this, *shown);
-}
-
-void MainMenu::newGame() {
+void newGame() {
   stage::Json record;
   if (loadFile == CHOSEN) record = std::exchange(chosenSave, {});
   else if (loadFile) record = SaveData::savedGame(SaveData::nameOf(loadFile));
   if (loadFile && !SaveData::isComplete(record)) {
     loadFile = 0;
     show(CONTINUE);
-    Question::tell(*this, text("save.unreadable"));
+    Question::tell(*menu, text("save.unreadable"));
     return;
   }
   Wrapper::log("Starting game : " + std::to_string(loadFile));
-  if (!loadFile) title = 1;
-  remove();
+  if (!loadFile) MainMenu::title = 1;
+  menu->remove();
   MapMenu::enter();
   if (loadFile) SaveData::loadGame(record);
 }
 
-bool MainMenu::beginWith(const std::string& text) {
-  auto* menu = static_cast<MainMenu*>(stage::root().find("mainMenu"));
+}  // namespace
+
+void open(bool intro) {
+  Game::mode = Game::MAIN_MENU;
+  Global::battleMode = Global::battleSummit = false;
+  menu = stage::root().make<Clip>("mainMenu");
+  show(intro ? SPLASH : TITLE);
+}
+
+void fadeTo(const std::string& page) {
+  destination = page;
+  if (menu->find("curtain")) return;
+  menu->make<Curtain>([] {
+    if (Minigame::win) Medals::unlock("starthegame");
+    if (destination == START) newGame();
+    else show(destination);
+  });
+}
+
+void show(const std::string& name) {
+  const auto page = pages.find(name);
+  if (page == pages.end()) return stage::log("no page is called ", name);
+  if (shown) shown->remove();
+  shown = menu->make<Clip>(name);
+  shown->setDepth(0);
+  page->second(*shown);
+}
+
+bool beginWith(const std::string& text) {
   auto record = SaveData::decode(text);
   if (!menu || !record || !SaveData::isTrustworthy(*record)) return false;
   chosenSave = std::move(*record);
   loadFile = CHOSEN;
-  menu->fadeTo(START);
+  fadeTo(START);
   return true;
 }
+
+}  // namespace MainMenu
 
 // ---------------------------------------------------------------- which language?
 

@@ -4,36 +4,25 @@
 #include <string>
 
 #include "stage/clip.h"
+#include "state/progress.h"
 
-class MainMenu : public stage::Clip {
- public:
-  static inline const std::string TITLE = "title", CREDITS = "credits", GALLERY = "gallery", MUSIC = "music",
-                                  CONCEPTS = "concepts", FANART = "fanart", CUTSCENES = "cutscenes", MEDALS = "medals",
-                                  OPTIONS = "options", CONTINUE = "continue", LOADING = "loading2", SPLASH = "splash",
-                                  INTRO = "intro", START = "start";
-  // Which game begins: 0 a new one, 1 to 7 a slot, 8 the autosave, CHOSEN a file that the player chose.
-  static inline int loadFile = 0;
-  static constexpr int CHOSEN = 99;
-  static inline int title = 1;         // the light over the valley, changed by the story
-  static inline bool gallery = false;  // open once the game was completed
+namespace MainMenu {
 
-  // `intro`: show the splash screen and the intro before the title.
-  explicit MainMenu(bool intro = false);
-  void fadeTo(const std::string& page);
-  void show(const std::string& page);  // without the curtain
-  std::string currentMenu, previousMenu;
+inline const std::string TITLE = "title", CREDITS = "credits", GALLERY = "gallery", MUSIC = "music",
+                         CONCEPTS = "concepts", FANART = "fanart", CUTSCENES = "cutscenes", MEDALS = "medals",
+                         OPTIONS = "options", CONTINUE = "continue", LOADING = "loading2", SPLASH = "splash",
+                         INTRO = "intro";
+inline const std::string START = "start";  // no page: the game that loadFile names begins
 
-  // Registers a page: MainMenu::page("medals", [](MainMenu& menu, stage::Clip& page) { ... }).
-  static void page(const std::string& name, std::function<void(MainMenu&, stage::Clip&)> build);
+// Adds the title to the stage; `intro`: after the splash screen and the intro.
+void open(bool intro = false);
+void fadeTo(const std::string& page);
+void show(const std::string& page);  // without the curtain
 
-  // Starts the game of an exported save. False, and nothing changed, if it can't be trusted or the title isn't open.
-  static bool beginWith(const std::string& text);
+// Starts the game of an exported save. False, and nothing changed, if it can't be trusted or the title isn't open.
+bool beginWith(const std::string& text);
 
- private:
-  void newGame();  // starts the game that loadFile names, new or saved
-  std::string destination;
-  stage::Clip* shown = nullptr;
-};
+}  // namespace MainMenu
 
 // The first page of all, where the player chooses a language.
 class LanguageSelect : public stage::Clip {

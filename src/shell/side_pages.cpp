@@ -17,8 +17,32 @@ using stage::Clip;
 namespace title {
 namespace {
 
-void medals(MainMenu& menu, Clip& page) {
-  auto& ground = panel(menu, page, {140, 22, 720, 516}, "title.medals");
+// Waits until the wrapper has sent all files, but no longer than five seconds.
+class Waiting : public Clip {
+ public:
+  Waiting() : Clip("waiting") {
+    frames = 150;
+    auto& dots = make<kit::Dots>();
+    dots.moveTo(350, 290);
+  }
+  void script() override {
+    if (frame() == 5) Wrapper::loadAllFiles(true);
+    if (frame() == 150 || (frame() > 10 && Wrapper::filesComplete)) {
+      stop();
+      MainMenu::fadeTo(MainMenu::CONTINUE);
+    }
+  }
+  void draw(stage::Canvas& canvas) const override {
+    auto style = kit::heading(26);
+    style.align = stage::TextStyle::centre;
+    kit::write(canvas, 350, 200, text("title.loading"), style);
+  }
+};
+
+}  // namespace
+
+void medals(Clip& page) {
+  auto& ground = panel(page, {140, 22, 720, 516}, "title.medals");
   std::vector<Icon*> icons;
   Icon::text = " ";
   for (Medal* medal : Medals::MEDALS_DISPLAY)
@@ -32,25 +56,25 @@ void medals(MainMenu& menu, Clip& page) {
   auto& count = ground.make<kit::Label>(std::to_string(Medals::countMedals()) + "/" + std::to_string(icons.size()),
                                         style, "count");
   count.moveTo(360, 474);
-  button(page, "deleteb", {650, 488, 190, 36}, text("title.resetMedals"), "violet", nullptr, [&menu, &page] {
-    Question::ask(page, text("title.resetMedalsAsk"), [&menu] {
+  button(page, "deleteb", {650, 488, 190, 36}, text("title.resetMedals"), "violet", nullptr, [&page] {
+    Question::ask(page, text("title.resetMedalsAsk"), [] {
       Medals::resetMedals();
-      menu.show(MainMenu::MEDALS);
+      MainMenu::show(MainMenu::MEDALS);
     });
   }).textSize = 15;
 }
 
-void options(MainMenu& menu, Clip& page) {
-  auto& ground = panel(menu, page, {160, 48, 680, 456}, "title.options");
-  auto& all = ground.make<OptionsPage>([&menu] { menu.show(MainMenu::OPTIONS); });
+void options(Clip& page) {
+  auto& ground = panel(page, {160, 48, 680, 456}, "title.options");
+  auto& all = ground.make<OptionsPage>([] { MainMenu::show(MainMenu::OPTIONS); });
   all.moveTo(10, 14);
 }
 
-void saves(MainMenu& menu, Clip& page) {
-  auto& ground = panel(menu, page, {160, 48, 680, 456}, "save.load");
-  auto& slots = ground.make<SaveMenu>([&menu](int slot) {
+void saves(Clip& page) {
+  auto& ground = panel(page, {160, 48, 680, 456}, "save.load");
+  auto& slots = ground.make<SaveMenu>([](int slot) {
     MainMenu::loadFile = slot;
-    menu.fadeTo(MainMenu::START);
+    MainMenu::fadeTo(MainMenu::START);
   });
   slots.moveTo(20, 32);
   button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [&page] {
@@ -62,43 +86,9 @@ void saves(MainMenu& menu, Clip& page) {
   }).textSize = 15;
 }
 
-// Waits until the wrapper has sent all files, but no longer than five seconds.
-class Waiting : public Clip {
- public:
-  explicit Waiting(MainMenu& menu) : Clip("waiting"), menu(menu) {
-    frames = 150;
-    auto& dots = make<kit::Dots>();
-    dots.moveTo(350, 290);
-  }
-  void script() override {
-    if (frame() == 5) Wrapper::loadAllFiles(true);
-    if (frame() == 150 || (frame() > 10 && Wrapper::filesComplete)) {
-      stop();
-      menu.fadeTo(MainMenu::CONTINUE);
-    }
-  }
-  void draw(stage::Canvas& canvas) const override {
-    auto style = kit::heading(26);
-    style.align = stage::TextStyle::centre;
-    kit::write(canvas, 350, 200, text("title.loading"), style);
-  }
-
- private:
-  MainMenu& menu;
-};
-
-void loading(MainMenu& menu, Clip& page) {
+void loading(Clip& page) {
   valley(page, 0.6);
-  page.make<Waiting>(menu);
-}
-
-}  // namespace
-
-void addSides() {
-  MainMenu::page(MainMenu::MEDALS, medals);
-  MainMenu::page(MainMenu::OPTIONS, options);
-  MainMenu::page(MainMenu::CONTINUE, saves);
-  MainMenu::page(MainMenu::LOADING, loading);
+  page.make<Waiting>();
 }
 
 }  // namespace title

@@ -1,9 +1,7 @@
-// Switches for developers, off in play, and operations that set a game up quickly.
+// Switches for developers, off in play. The operations that set a game up quickly are in pilot/debug.h.
 #pragma once
 
 #include "data/spells.h"
-
-class Player;
 
 namespace Debug {
 
@@ -18,12 +16,5 @@ inline bool testServices = false;  // the start doesn't ask for a network, and a
 inline bool showNumbers = false;   // over the battle: frames a second, megabytes, busy clips
 inline bool& allSpells = Spells::debugAllSpells;  // skills keep their levels when a game begins
 inline bool weakFoes = false;                     // three health points each
-
-void display();  // once a tick: drives the battle (checkBusy), and updates the numbers over it
-void debug();    // lists the children of the battle stage below the numbers
-void setLevel(int levels, Player& hero);
-void getWarps(), getParty(), getItems(), getEquips(), maxEquips(), maxSkills(), getLevel(), getAP(), getMoney();
-void toggleWalkThrough(), toggleBestiary(), toggleSpeed(), toggleWeakFoes(), fullScreen();
-void incQuest();
 
 }  // namespace Debug

@@ -4,7 +4,6 @@
 
 #include "interface/medal_box.h"
 #include "services/facade.h"
-#include "shell/main_menu.h"
 #include "stage/log.h"
 #include "stage/store.h"
 #include "state/debug.h"

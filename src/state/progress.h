@@ -15,3 +15,14 @@ inline int questNo = 1;              // the round of the story, 1 to 3
 inline int endlessBattlesScore = 0;  // waves; the best of all games, stored with the medals
 
 }  // namespace SaveData
+
+// What other parts need to know of the title (shell/main_menu.h).
+namespace MainMenu {
+
+// Which game begins: 0 a new one, 1 to 7 a slot, 8 the autosave, CHOSEN a file that the player chose.
+inline int loadFile = 0;
+constexpr int CHOSEN = 99;
+inline int title = 1;         // the light over the title's valley, changed by the story
+inline bool gallery = false;  // open once the game was completed
+
+}  // namespace MainMenu

@@ -12,7 +12,6 @@
 #include "menus/pages.h"
 #include "menus/save_menu.h"
 #include "shell/main.h"
-#include "shell/main_menu.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/game.h"

@@ -62,10 +62,9 @@ class Pass {
       value = live;
       return;
     }
-    double read = value.number(missing);
-    if (!value.isNumber() ? !value.isNull()
-                          : read < least || read > most || (std::is_integral_v<Number> && read != std::floor(read)))
-      ++faults;
+    const double read = value.number(missing);
+    const bool allowed = read >= least && read <= most && (!std::is_integral_v<Number> || read == std::floor(read));
+    if (!value.isNull() && !(value.isNumber() && allowed)) ++faults;
     if (kind == TAKE) live = Number(std::clamp(read, least, most));
   }
   template <class Flag>
@@ -287,73 +286,82 @@ void learnt(Pass& pass, Json& value, std::vector<int>& live, bool limits) {
   }
 }
 
-void heroes(Pass& pass, Json& record) {
-  std::vector<Player*> party = Game::party;
+std::vector<Player*> party(Pass& pass, Json& record) {
+  std::vector<Player*> members = Game::party;
   pass.key(record, "party", [&](Json& value) {
     if (pass.kind == Pass::WRITE) {
       value = Json::array();
-      for (const Player* hero : party) value.add(hero->playerNo);
+      for (const Player* hero : members) value.add(hero->playerNo);
       return;
     }
-    party.clear();
+    members.clear();
     for (const Json& number : value) {
-      Player* hero =
-          number.isNumber() && number.number() >= 1 && number.number() <= 4 && number.number() == number.whole()
-              ? Players::PLAYERS[std::size_t(number.whole() - 1)]
-              : nullptr;
-      if (hero && std::find(party.begin(), party.end(), hero) == party.end()) party.push_back(hero);
+      const int hero = number.whole();
+      const bool known = number.isNumber() && number.number() == hero && hero >= 1 && hero <= 4;
+      Player* player = known ? Players::PLAYERS[std::size_t(hero - 1)] : nullptr;
+      if (player && std::find(members.begin(), members.end(), player) == members.end()) members.push_back(player);
       else ++pass.faults;
     }
-    if (party.empty()) party = {Players::player4};
-    if (pass.kind == Pass::TAKE) Game::party = party;
+    if (members.empty()) members = {Players::player4};
+    if (pass.kind == Pass::TAKE) Game::party = members;
   });
+  return members;
+}
+
+void entry(Pass& pass, Json& value, Hero& hero, const HeroRecord& first) {
+  pass.list(value, 8, [&](std::size_t i, Json& part) {
+    switch (i) {
+      case 0:
+        return pass.number(part, hero.level, 1, mostLevel, 1);
+      case 1:
+        return pass.list(part, hero.bonus.size(),
+                         [&](std::size_t n, Json& one) { pass.number(one, hero.bonus[n], 1, 1e6, 100); });
+      case 2:
+        return pass.number(part, hero.limit, 0, 100, 0);
+      case 3:
+        return pass.list(part, 6, [&](std::size_t n, Json& one) {
+          Equip* usual[] = {first.weapon, first.armor, first.hat};
+          piece(pass, one, hero.worn[n], n < 3 ? usual[n] : Equips::empty);
+        });
+      case 4:
+        return learnt(pass, part, hero.sub, false);
+      case 5:
+        return pass.number(part, hero.EXP, 0, std::floor(90 * std::pow(Constants::expGrowth, hero.level)), 0);
+      case 6:
+        return pass.number(part, hero.AP, 0, mostCounted, 0);
+      case 7:
+        return learnt(pass, part, hero.limits, true);
+    }
+  });
+}
+
+void heroes(Pass& pass, Json& record) {
+  const std::vector<Player*> members = party(pass, record);
   pass.key(record, "playerData", [&](Json& value) {
-    if (pass.kind != Pass::WRITE && value.size() != party.size()) ++pass.faults;
-    pass.list(value, party.size(), [&](std::size_t i, Json& entry) {
-      Player& player = *party[i];
+    if (pass.kind != Pass::WRITE && value.size() != members.size()) ++pass.faults;
+    pass.list(value, members.size(), [&](std::size_t i, Json& one) {
+      Player& player = *members[i];
       Hero hero = pass.kind == Pass::WRITE ? entryOf(player) : Hero();
-      const HeroRecord& first = Heroes::record(player.playerNo);
       // TEST reads the values, too: the limits of some depend on those before them.
       Pass own(pass.kind == Pass::TEST ? Pass::TAKE : pass.kind);
-      own.list(entry, 8, [&](std::size_t what, Json& part) {
-        switch (what) {
-          case 0:
-            return own.number(part, hero.level, 1, mostLevel, 1);
-          case 1:
-            return own.list(part, hero.bonus.size(),
-                            [&](std::size_t n, Json& one) { own.number(one, hero.bonus[n], 1, 1e6, 100); });
-          case 2:
-            return own.number(part, hero.limit, 0, 100, 0);
-          case 3:
-            return own.list(part, 6, [&](std::size_t n, Json& one) {
-              Equip* usual[] = {first.weapon, first.armor, first.hat};
-              piece(own, one, hero.worn[n], n < 3 ? usual[n] : Equips::empty);
-            });
-          case 4:
-            return learnt(own, part, hero.sub, false);
-          case 5:
-            return own.number(part, hero.EXP, 0, std::floor(90 * std::pow(Constants::expGrowth, hero.level)), 0);
-          case 6:
-            return own.number(part, hero.AP, 0, mostCounted, 0);
-          case 7:
-            return learnt(own, part, hero.limits, true);
-        }
-      });
+      entry(own, one, hero, Heroes::record(player.playerNo));
       pass.faults += own.faults;
       if (pass.kind == Pass::TAKE) giveTo(player, hero);
     });
   });
 }
 
-// ---------------------------------------------------------------- the whole record
+// ---------------------------------------------------------------- what the party has and knows
 
-void go(Pass& pass, Json& record) {
+void cheats(Pass& pass, Json& record) {
   pass.key(record, "cheats", [&](Json& value) {
     if (pass.kind != Pass::WRITE && value.isNull()) return;
     pass.list(value, Options::cheats().size(),
               [&](std::size_t i, Json& on) { pass.flag(on, *Options::cheats()[i].flag); });
   });
+}
 
+void equips(Pass& pass, Json& record) {
   auto& pieces = Equips::ALL_EQUIPS;
   auto eachPiece = [&](std::string_view name, auto each) {
     pass.key(record, name, [&](Json& value) {
@@ -365,7 +373,9 @@ void go(Pass& pass, Json& record) {
   eachPiece("equipLevels", [&](Equip& piece, Json& value) { pass.number(value, piece.level, 1, piece.maxLevel(), 1); });
   eachPiece("equipOwnage", [&](Equip& piece, Json& value) { pass.flag(value, piece.owned); });
   eachPiece("equipUsage", [&](Equip& piece, Json& value) { pass.number(value, piece.uses, 0, mostCounted, 0); });
+}
 
+void townsfolk(Pass& pass, Json& record) {
   pass.key(record, "npcFlags", [&](Json& value) {
     pass.list(value, NPCs::ALL_NPCS.size(), [&](std::size_t i, Json& entry) {
       if (pass.kind != Pass::WRITE && entry.isNull()) return;
@@ -374,17 +384,21 @@ void go(Pass& pass, Json& record) {
       });
     });
   });
+}
 
-  auto eachItem = [&](std::string_view name, std::vector<Item*>& items, int Item::*what) {
+void items(Pass& pass, Json& record) {
+  auto eachItem = [&](std::string_view name, std::vector<Item*>& all, int Item::*what) {
     pass.key(record, name, [&](Json& value) {
-      pass.list(value, items.size(), [&](std::size_t i, Json& entry) {
-        if (items[i]) pass.number(entry, items[i]->*what, 0, mostCounted, 0);
+      pass.list(value, all.size(), [&](std::size_t i, Json& entry) {
+        if (all[i]) pass.number(entry, all[i]->*what, 0, mostCounted, 0);
       });
     });
   };
   eachItem("itemQuantities", Items::ALL_ITEMS, &Item::quantity);
   eachItem("rareItemCosts", Items::RARE_FOOD_SHOP, &Item::purchased);
+}
 
+void spells(Pass& pass, Json& record) {
   auto eachSpell = [&](std::string_view name, auto each) {
     pass.key(record, name, [&](Json& value) {
       pass.list(value, Spells::ALL_SPELLS.size(),
@@ -395,15 +409,17 @@ void go(Pass& pass, Json& record) {
             [&](Spell& spell, Json& value) { pass.number(value, spell.level, 0, std::max(1, spell.levels()), 0); });
   eachSpell("spellOwnage", [&](Spell& spell, Json& value) { pass.flag(value, spell.owned); });
   eachSpell("spellUsage", [&](Spell& spell, Json& value) { pass.number(value, spell.uses, 0, mostCounted, 0); });
+}
 
-  field(pass, record);
-
+void events(Pass& pass, Json& record) {
   pass.key(record, "eventData", [&](Json& value) {
     pass.list(value, Events::ALL_EVENTS.size(), [&](std::size_t i, Json& entry) {
       pass.number(entry, Events::ALL_EVENTS[i].quantity, 0, mostCounted, 0);
     });
   });
+}
 
+void spokenLines(Pass& pass, Json& record) {
   pass.key(record, "textFlags", [&](Json& value) {
     static constexpr Lines groups[] = {Lines::hits,   Lines::hits2, Lines::deaths, Lines::revives, Lines::eats,
                                        Lines::skills, Lines::foes,  Lines::hints,  Lines::god};
@@ -420,10 +436,9 @@ void go(Pass& pass, Json& record) {
       });
     });
   });
+}
 
-  heroes(pass, record);
-  if (pass.kind == Pass::TAKE) Spells::verifySkills();
-
+void scans(Pass& pass, Json& record) {
   pass.key(record, "scans", [&](Json& value) {
     if (pass.kind == Pass::WRITE) {
       value = Json(Foes::scannedFoes);
@@ -438,7 +453,9 @@ void go(Pass& pass, Json& record) {
       else if (pass.kind == Pass::TAKE) Foes::addScan(*kind);
     }
   });
+}
 
+void statistics(Pass& pass, Json& record) {
   pass.key(record, "gameStats", [&](Json& value) {
     int* const counts[] = {&chestsOpened, &secretsFound, &stepsWalked, &foesDefeated, &playersWounded};
     pass.list(value, 7, [&](std::size_t i, Json& entry) {
@@ -450,8 +467,9 @@ void go(Pass& pass, Json& record) {
   pass.key(record, "questNo", [&](Json& value) { pass.number(value, questNo, 1, 3, 1); });
   pass.key(record, "area",
            [&](Json& value) { pass.number(value, MapData::areaNo, 0, double(MapData::areas().size()), 0); });
+}
 
-  // Last, since raising the heroes changes these values.
+void points(Pass& pass, Json& record) {
   pass.key(record, "misc", [&](Json& value) {
     pass.list(value, 4, [&](std::size_t i, Json& entry) {
       switch (i) {
@@ -466,6 +484,24 @@ void go(Pass& pass, Json& record) {
       }
     });
   });
+}
+
+// ---------------------------------------------------------------- the whole record
+
+void go(Pass& pass, Json& record) {
+  cheats(pass, record);
+  equips(pass, record);
+  townsfolk(pass, record);
+  items(pass, record);
+  spells(pass, record);
+  field(pass, record);
+  events(pass, record);
+  spokenLines(pass, record);
+  heroes(pass, record);
+  if (pass.kind == Pass::TAKE) Spells::verifySkills();
+  scans(pass, record);
+  statistics(pass, record);
+  points(pass, record);  // last, since raising the heroes changes them
 }
 
 }  // namespace

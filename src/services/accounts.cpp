@@ -41,6 +41,17 @@ std::int64_t accountNumber(const Json& value) {
   return id >= 1 && id < 9e15 && id == std::floor(id) ? std::int64_t(id) : 0;
 }
 
+LoginRes loginOf(const Json& answer) {
+  return {number(answer["code"]),
+          answer["Info"].text(),
+          answer["Account"].text(),
+          accountNumber(answer["Id"]),
+          number(answer["TodayGameMinites"]),  // seconds, despite the name
+          answer["UTCNow"].number(),
+          answer["Diamond"].number(),
+          number(answer["Savetxt"])};
+}
+
 }  // namespace
 
 // Plain http is used for a server on this machine only.
@@ -105,18 +116,7 @@ void VerifyLoginManager::onLoginComplete(const std::string& reply) {
   VerifyPanels::appDebug(reply);
   panels.showProcess(false);
   const auto answer = read(reply);
-  LoginRes login;
-  if (answer) {
-    const Json& all = *answer;
-    login = {number(all["code"]),
-             all["Info"].text(),
-             all["Account"].text(),
-             accountNumber(all["Id"]),
-             number(all["TodayGameMinites"]),  // seconds, despite the name
-             all["UTCNow"].number(),
-             all["Diamond"].number(),
-             number(all["Savetxt"])};
-  }
+  const LoginRes login = answer ? loginOf(*answer) : LoginRes();
   if (!answer || (login.code == GOOD && !login.Id))
     return tip(text("account.noConnection"), &VerifyLoginManager::openLoginPanel);
   if (login.code == NO_ENTRY)
@@ -135,7 +135,10 @@ void VerifyLoginManager::onLoginComplete(const std::string& reply) {
 }
 
 // onStartGame downloads the account's cloud saves and then opens the blank panel.
-void VerifyLoginManager::startGame() { panels.onStartGame ? panels.startGame() : panels.openBlankPanel(); }
+void VerifyLoginManager::startGame() {
+  if (panels.onStartGame) panels.startGame();
+  else panels.openBlankPanel();
+}
 
 // ---------------------------------------------------------------- registering
 
@@ -177,36 +180,37 @@ void VerifyLoginManager::onRegistComplete(const std::string& reply) {
     return panels.openTipPanel([this] { panels.quitGame(); }, regist.Info, "", text("service.quit"));
   if (regist.code != GOOD) return tip(regist.Info, &VerifyLoginManager::openRegistPanel);
   panels.forgetPerson();
-  tip(!regist.Adult         ? text("account.minorRegistered")
-      : regist.Info.empty() ? text("account.registered")
-                            : regist.Info,
-      &VerifyLoginManager::openLoginPanel);
+  std::string words = regist.Info.empty() ? text("account.registered") : regist.Info;
+  if (!regist.Adult) words = text("account.minorRegistered");
+  tip(words, &VerifyLoginManager::openLoginPanel);
 }
 
 // ---------------------------------------------------------------- logging out
 
 // Asks first, except at the title: the logout button stays on the edge of every screen.
 void VerifyLoginManager::onLogoutRequest() {
-  auto ask = [this] {
-    panels.openBlankPanel();
-    panels.setProcessText(text("service.wait"));
-    panels.showProcess(true);
-    auto failed = [this] {
-      panels.showProcess(false);
-      panels.openTipPanel([this] { panels.openBlankPanel(); }, text("account.logoutFailed"));
-    };
-    panels.HttpRequestWithUrl(
-        addressWithAccount("/v2/user/logout_s"),
-        [this, failed](const std::string& reply) {
-          VerifyPanels::appDebug(reply);
-          const auto answer = read(reply);
-          answer ? onLogoutComplete((*answer)["Info"].text()) : failed();
-        },
-        failed);
+  if (Game::mode == Game::MAIN_MENU) return logOut();
+  panels.openWindowOfTwoButton(
+      text("account.logout"), text("quit.ask"), text("account.logout"), text("quit.no"), [this] { logOut(); },
+      [this] { panels.openBlankPanel(); });
+}
+
+void VerifyLoginManager::logOut() {
+  panels.openBlankPanel();
+  panels.setProcessText(text("service.wait"));
+  panels.showProcess(true);
+  auto failed = [this] {
+    panels.showProcess(false);
+    panels.openTipPanel([this] { panels.openBlankPanel(); }, text("account.logoutFailed"));
   };
-  if (Game::mode == Game::MAIN_MENU) return ask();
-  panels.openWindowOfTwoButton(text("account.logout"), text("quit.ask"), text("account.logout"), text("quit.no"), ask,
-                               [this] { panels.openBlankPanel(); });
+  panels.HttpRequestWithUrl(
+      addressWithAccount("/v2/user/logout_s"),
+      [this, failed](const std::string& reply) {
+        VerifyPanels::appDebug(reply);
+        if (const auto answer = read(reply)) onLogoutComplete((*answer)["Info"].text());
+        else failed();
+      },
+      failed);
 }
 
 void VerifyLoginManager::onLogoutComplete(const std::string& info) {

@@ -49,6 +49,7 @@ class VerifyLoginManager {
   void onRegistComplete(const std::string& reply);
   void startGame();
   void onLogoutRequest();
+  void logOut();
   void onLogoutComplete(const std::string& info);
   void resetLoginData();
   void tip(const std::string& words, void (VerifyLoginManager::*then)());

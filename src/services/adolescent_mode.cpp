@@ -66,10 +66,9 @@ bool opens(const std::string& password, const std::string& code) {
 
 // The text that rejects a new code; empty if the code is valid.
 std::string faultOf(const std::string& code) {
-  return code.empty()                         ? text("adolescent.empty")
-         : !StringUtils::isNumberString(code) ? text("adolescent.notDigits")
-         : code.size() != 4                   ? text("adolescent.notFour")
-                                              : "";
+  if (code.empty()) return text("adolescent.empty");
+  if (!StringUtils::isNumberString(code)) return text("adolescent.notDigits");
+  return code.size() == 4 ? "" : text("adolescent.notFour");
 }
 
 }  // namespace
@@ -91,20 +90,22 @@ void VerifyQelmAdolescentModel::startAdolescentModel() {
 }
 
 void VerifyQelmAdolescentModel::openGame() {
-  const auto shown = panels.currentLabel();
-  const bool there = showWhyClosed
-                         ? own == panels.currentPanel()  // keep it: a guardian may be typing
-                         : shown == VerifyPanels::Lable_blank_panel || shown == VerifyPanels::Lable_time_panel;
-  if (there) return;
-  if (!showWhyClosed) return panels.openBlankPanel();
-  auto tell = showWhyClosed;
-  tell();
+  if (!showWhyClosed) {
+    const auto shown = panels.currentLabel();
+    if (shown != VerifyPanels::Lable_blank_panel && shown != VerifyPanels::Lable_time_panel) panels.openBlankPanel();
+    return;
+  }
+  if (own == panels.currentPanel()) return;  // a guardian may be typing there
+  const auto show = showWhyClosed;           // a copy, since the call replaces the member
+  show();
 }
 
 void VerifyQelmAdolescentModel::switchTo(bool on) {
   PlayerPrefs::setBoolean(OPEN, on);
-  if (on && !isSealed(password)) password = sealed(password);
-  if (on) PlayerPrefs::setString(PASSWORD, password);
+  if (on) {
+    if (!isSealed(password)) password = sealed(password);
+    PlayerPrefs::setString(PASSWORD, password);
+  }
   PlayerPrefs::save();
 }
 

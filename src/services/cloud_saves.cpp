@@ -92,7 +92,10 @@ VerifyGov::VerifyGov(VerifyTool& tool) : tool(tool), panels(tool.verifyPanels) {
 }
 
 std::string VerifyGov::nameOf(int index) {
-  return index == 0 ? "autosave" : index == MISC ? "misc" : index == OPTIONS ? "options" : SaveData::nameOf(index);
+  if (index == 0) return SaveData::nameOf(SaveData::autosave);
+  if (index == MISC) return "misc";
+  if (index == OPTIONS) return "options";
+  return SaveData::nameOf(index);
 }
 
 std::string VerifyGov::objectOf(const std::string& name) const {
@@ -134,10 +137,11 @@ void VerifyGov::startDownloadFiles() {
   downloading = true;
   downloadError = false;
   notDownloaded = 0;
-  if (std::exchange(owner, panels.getUserId()) != panels.getUserId()) SaveData::saveDataList = {};
+  const auto id = panels.getUserId();
+  if (id != owner) SaveData::saveDataList = {};
+  owner = id;
   // Another player may have quit without logging out: their medals go. Those of this player stay, since they may not
   // have been uploaded yet.
-  const auto id = panels.getUserId();
   if (stage::readStore(ownMedals)["account"].number() != double(id)) {
     restoreMedals();
     stage::writeStore(ownMedals, Json::object({{"account", id}, {"medals", Medals::record()}}));
@@ -175,7 +179,10 @@ void VerifyGov::downloadFileId(int index, std::function<void(bool)> done) {
     const bool gone = reply.status == 404, arrived = record && take(index, *record);
     if (!arrived && !gone) notDownloaded |= 1 << index;
     VerifyTool::appDebug((arrived ? "onDownloadComplete:" : "onDownloadIoError:") + name);
-    if (!arrived) return done ? done(false) : void();
+    if (!arrived) {
+      if (done) done(false);
+      return;
+    }
     stage::writeStore("VDR5" + name, Json::object({{"savedata", *record}}),
                       [done, here = stage::Link<VerifyPanels>(panels)](bool written) {
                         if (done && here) done(written);

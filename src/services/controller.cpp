@@ -53,7 +53,10 @@ namespace Controller {
 
 void handleKeys(bool down, const std::string& key) {
   if (!Game::maps) return;
-  if (!down) return void(Maps::keyIsDown.erase(key));
+  if (!down) {
+    Maps::keyIsDown.erase(key);
+    return;
+  }
   Maps::keyIsDown.insert(key);
   Game::maps->handleKeys();
   if (key == "space") Maps::keyIsDown.erase(key);  // one press, one action
@@ -64,8 +67,9 @@ void confirmInteract() { handleKeys(true, "space"); }
 void onJoystickMoveFunc(double dx, double dy) {
   for (auto* side : {"left", "right", "up", "down"}) handleKeys(false, side);
   const bool across = std::abs(dx) > std::abs(dy);
-  const double far = across ? dx : dy;
-  if (std::abs(far) > least) handleKeys(true, across ? (far > 0 ? "right" : "left") : (far > 0 ? "down" : "up"));
+  std::string side = dy > 0 ? "down" : "up";
+  if (across) side = dx > 0 ? "right" : "left";
+  if (std::abs(across ? dx : dy) > least) handleKeys(true, side);
 }
 
 void onJoystickDefaultFunc() {

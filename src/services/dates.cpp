@@ -72,7 +72,13 @@ Date getNextMonth(Date date) { return moved(date, 0, 1); }
 Date getLastMonth(Date date) { return moved(date, 0, -1); }
 Date getNextYear(Date date) { return moved(date, 1, 0); }
 Date getLastYear(Date date) { return moved(date, -1, 0); }
-Date& getFristDayOfMonth(Date& date) { return date = moved(date, 0, 0, 1); }
-Date& getLastDayOfMonth(Date& date) { return date = moved(date, 0, 1, 0); }
+Date& getFristDayOfMonth(Date& date) {
+  date = moved(date, 0, 0, 1);
+  return date;
+}
+Date& getLastDayOfMonth(Date& date) {
+  date = moved(date, 0, 1, 0);
+  return date;
+}
 
 }  // namespace DateUtils

@@ -29,8 +29,8 @@ void VerifyTool::close() {
 }
 
 VerifyTool::VerifyTool()
-    : verifyPanels((Instance = this, stage::root().make<VerifyPanels>())),
-      javaContext(std::make_unique<JavaContext>()) {
+    : verifyPanels(stage::root().make<VerifyPanels>()), javaContext(std::make_unique<JavaContext>()) {
+  Instance = this;
   setVerifyPanelScale(0.8, 0.8);
   setVerifyPanelPosition(-55, 0);
   if (VerifyPanels::GetDeviceId().empty()) {

@@ -71,6 +71,11 @@ void VerifyQelmAntiaddiction::retryHeart() {
   send(false);
 }
 
+void VerifyQelmAntiaddiction::retry(bool first) {
+  if (first) firstHeart();
+  else retryHeart();
+}
+
 // In real time: getBJTimestamp(), which the store uses, jumps with summer time.
 int VerifyQelmAntiaddiction::duration() const {
   return int(std::clamp<std::time_t>(stage::now() - gameStartTime, 0, 1 << 30));
@@ -99,9 +104,15 @@ void VerifyQelmAntiaddiction::send(bool first) {
       [this, first, start = restarts] {
         if (start != restarts || !stage::runs(countTimer)) return;  // too late: the player has been told
         stopTimer();
-        if (++heartErrorCount < mostFailures) return first ? firstHeart() : send(false);
-        heartErrorCount = 0;
-        networkError(text("service.noNetwork"), first);
+        ++heartErrorCount;
+        if (heartErrorCount >= mostFailures) {
+          heartErrorCount = 0;
+          networkError(text("service.noNetwork"), first);
+        } else if (first) {
+          firstHeart();
+        } else {
+          send(false);
+        }
       });
 }
 
@@ -212,7 +223,8 @@ void VerifyQelmAntiaddiction::startGameTimer(int seconds) {
 void VerifyQelmAntiaddiction::stopGameTimer() { stage::stopTimer(std::exchange(gameTimer, 0)); }
 
 void VerifyQelmAntiaddiction::gameCountdown() {
-  if (--remainingGameTime <= 0) {
+  --remainingGameTime;
+  if (remainingGameTime <= 0) {
     stopGameTimer();
     return openTipWindow(heartResult["offline"]);
   }

@@ -34,7 +34,7 @@ class VerifyQelmAntiaddiction {
   void stopAntiAddiction();
   void weakNetwork(bool first);
   void networkError(const std::string& words, bool first);
-  void retry(bool first) { first ? firstHeart() : retryHeart(); }
+  void retry(bool first);
 
   void openTipWindow(const stage::Json& popup);
   void handleButtonFunc(const std::string& func);

@@ -48,6 +48,10 @@ MarkedText::MarkedText(std::string_view marked, const stage::TextStyle& style) :
 void MarkedText::read(std::string_view marked) {
   std::vector<stage::TextPart> open;  // <font> tags not closed yet
   std::size_t line = std::string::npos, breaks = 0;
+  auto breakLine = [&] {
+    ++breaks;
+    if (breaks <= mostBreaks) text += '\n';
+  };
   auto close = [&](const std::string& name) {
     if (name == "/font" && !open.empty()) {
       open.back().to = text.size();
@@ -64,14 +68,15 @@ void MarkedText::read(std::string_view marked) {
     const auto end = marked[0] == '<' ? marked.find('>') : marked.npos;
     if (end == marked.npos) {
       const char letter = character(marked);
-      if (letter != '\n' || ++breaks <= mostBreaks) text += letter;
+      if (letter == '\n') breakLine();
+      else text += letter;
       continue;
     }
     const std::string_view mark = marked.substr(1, end - 1);
     marked.remove_prefix(end + 1);
     const std::string name = lowerCase(mark.substr(0, mark.find_first_of(" /", 1)));
     if (name == "br") {
-      if (++breaks <= mostBreaks) text += '\n';
+      breakLine();
     } else if (name == "u") {
       line = std::min(line, text.size());
     } else if (name == "a") {

@@ -52,6 +52,15 @@ void VerifyPanels::moveToTop() {
 
 // ---------------------------------------------------------------- keys
 
+// The next field of the open panel; after the last one, the first.
+static Field& fieldAfter(Field& present) {
+  std::vector<Field*> fields;
+  for (auto& one : present.parent()->children())
+    if (auto* field = dynamic_cast<Field*>(one.get())) fields.push_back(field);
+  const auto next = std::find(fields.begin(), fields.end(), &present) + 1;
+  return next == fields.end() ? *fields.front() : **next;
+}
+
 // Under the blank panel the game has the keys; otherwise the open panel, so that no hero walks behind a window.
 void VerifyPanels::holdTheKeys() {
   stage::freeKeys(*this);
@@ -79,17 +88,7 @@ void VerifyPanels::hear(const Input& input) {
     if (input.key == "backspace") return field->erase();
     if (input.key == "space") return;
     if (input.key == "return" && !steered) return run(onReturnKey);
-    if (input.key == "tab") {
-      Field *next = nullptr, *first = nullptr;
-      bool passed = false;
-      for (auto& one : field->parent()->children())
-        if (auto* other = dynamic_cast<Field*>(one.get())) {
-          if (!first) first = other;
-          if (passed && !next) next = other;
-          passed |= other == field.get();
-        }
-      return focusOn(next ? next : first);
-    }
+    if (input.key == "tab") return focusOn(&fieldAfter(*field));
   }
   if (input.again || input.key == "escape") return;
   steered |= input.key != "return" && input.key != "space";

@@ -64,6 +64,39 @@ class Cells : public Field {
   }
 };
 
+// The digits 1 to 9, below them 0, and at its right a key that rubs out.
+void addKeypad(Clip& box, Field& line) {
+  auto add = [&](const std::string& name, const std::string& caption, int column, int row) -> kit::Button& {
+    auto& button = box.make<kit::Button>(72, 48, caption, caption.empty() ? "violet" : "teal");
+    button.name = name;
+    button.moveTo(336 + 80 * column, 34 + 54 * row);
+    button.textSize = 22;
+    return button;
+  };
+  for (int i = 0; i < 10; ++i) {
+    const std::string caption = std::to_string((i + 1) % 10);
+    const int place = i < 9 ? i : 10;
+    add("key" + caption, caption, place % 3, place / 3).onUse = [&line, caption] { line.write(caption); };
+  }
+  struct Rub : Clip {
+    void draw(Canvas& canvas) const override { kit::draw(canvas, "rub", 23, 12); }
+  };
+  auto& back = add("key_back", "", 2, 3);
+  back.onUse = [&line] { line.erase(); };
+  back.make<Rub>();
+}
+
+// Makes MarkedText show the tags in a text instead of following them.
+std::string escaped(const std::string& text) {
+  std::string safe;
+  for (const char c : text) {
+    if (c == '<') safe += "&lt;";
+    else if (c == '&') safe += "&amp;";
+    else safe += c;
+  }
+  return safe;
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- one panel after the other
@@ -249,15 +282,12 @@ void VerifyPanels::openPopupPanel(const std::string& words, const std::string& l
   box.make<Clock>();
   double end = 526;
   if (!link.empty()) {
-    // The label may come from a service: with its tags escaped it stays one link.
     auto style = kit::body(16);
     const std::string label = StringUtils::shortened(link, 24);
     const double wide = std::min(200.0, stage::measureText(label, style).width);
     style.width = wide + 1;
     style.shrinkTo = 24;
-    std::string safe;
-    for (char c : label) safe += c == '<' ? "&lt;" : c == '&' ? "&amp;" : std::string(1, c);
-    auto& there = box.make<MarkedText>("<a href=\"\">" + safe + "</a>", style);
+    auto& there = box.make<MarkedText>("<a href=\"\">" + escaped(label) + "</a>", style);
     there.name = "popup_button_link";
     there.moveTo(end - wide, 17);
     there.onLink = [url](const std::string&) {
@@ -313,7 +343,9 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
     style.shrinkTo = 100;
     const std::string told = StringUtils::shortened(message, 600);
     // The panel is as high as its text needs; the keypad has a fixed height.
-    const double place = digits ? 136 : told.empty() ? 30 : std::round(stage::measureText(told, style).height) + 44;
+    double place = 30;
+    if (digits) place = 136;
+    else if (!told.empty()) place = std::round(stage::measureText(told, style).height) + 44;
     const double high = digits ? 324 : place + 122;
     auto& box =
         page.make<kit::Panel>(Box{200, std::round((stage::canvasHeight - high) / 2), 600, high}, titleOf(title, 520));
@@ -326,19 +358,7 @@ void VerifyPanels::openInputPanel(const std::string& title, const std::string& m
     line.most = std::size_t(maxLength);
     line.write(written);
     line.onPress = [this, &line] { focusOn(&line); };
-    for (int key = 0; digits && key < 11; ++key) {
-      const int place = key < 9 ? key : key + 1;  // 1 to 9; below them 0 in the middle, backspace on the right
-      auto& button =
-          box.make<kit::Button>(72, 48, key == 10 ? "" : std::to_string((key + 1) % 10), key == 10 ? "violet" : "teal");
-      button.name = key == 10 ? "key_back" : "key" + button.caption;
-      button.moveTo(336 + 80 * (place % 3), 34 + 54 * (place / 3));
-      button.textSize = 22;
-      button.onUse = [&line, digit = button.caption] { digit.empty() ? line.erase() : line.write(digit); };
-      struct Rub : Clip {
-        void draw(Canvas& canvas) const override { kit::draw(canvas, "rub", 23, 12); }
-      };
-      if (key == 10) button.make<Rub>();
-    }
+    if (digits) addKeypad(box, line);
     std::array<Choice, 3> choices;
     for (std::size_t i = 0; i < 3; ++i) {
       choices[i] = {"input_button" + std::to_string(i), labels[i], [&line, action = actions[i]] {

@@ -13,6 +13,12 @@ bool isPlain(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](unsigned char c) { return c < 128 && std::isalnum(c); });
 }
 
+// A host with its port, and nothing else.
+bool isPlace(const std::string& value) {
+  return stage::isSafe("https://" + value) && value.find_first_of("/?#@") == value.npos &&
+         value.find(':') != value.npos;
+}
+
 // The form that a value must have. Error messages never quote the value, since it may be a secret.
 enum Kind { words, address, page, place, number, code4, secret12, secret16, secret24, secret30 };
 
@@ -56,9 +62,9 @@ const std::map<std::string_view, Kind>& known() {
 
 // The error message for a malformed value; empty if it is fine.
 std::string faultOf(const std::string& value, Kind kind) {
-  auto has = [&](std::size_t length) {
-    return value.size() == length && isPlain(value) ? ""
-                                                    : "this needs " + std::to_string(length) + " letters and digits";
+  auto has = [&](std::size_t length) -> std::string {
+    if (value.size() == length && isPlain(value)) return "";
+    return "this needs " + std::to_string(length) + " letters and digits";
   };
   auto digits = [&] { return value.find_first_not_of("0123456789") == value.npos; };
   switch (kind) {
@@ -69,10 +75,7 @@ std::string faultOf(const std::string& value, Kind kind) {
     case page:
       return stage::isWebPage(value) ? "" : "this is no address of a page";
     case place:
-      return stage::isSafe("https://" + value) && value.find_first_of("/?#@") == value.npos &&
-                     value.find(':') != value.npos
-                 ? ""
-                 : "this needs a host and a port, like example.com:443";
+      return isPlace(value) ? "" : "this needs a host and a port, like example.com:443";
     case number:
       return digits() && value.size() < 10 && std::atoi(value.c_str()) > 0 ? "" : "this needs a number from 1 on";
     case code4:

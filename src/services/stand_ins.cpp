@@ -76,14 +76,11 @@ HttpAnswer logIn(const HttpAsked& asked) {
   const auto found = accounts.find(valueOf(fields, "account"));
   if (found == accounts.end() || found->second.password != valueOf(fields, "password"))
     return refuse("account.refused");
-  int saves = 0;
-  for (int bit = 0; bit < 10; ++bit) {
-    const std::string name = bit == 0   ? "autosave"
-                             : bit == 8 ? "misc"
-                             : bit == 9 ? "options"
-                                        : "file" + std::to_string(bit);
-    saves |= int(objects.count("/VDR5_" + std::to_string(found->second.id) + "_VDR5" + name + ".txt")) << bit;
-  }
+  static constexpr const char* names[] = {"autosave", "file1", "file2", "file3", "file4",
+                                          "file5",    "file6", "file7", "misc",  "options"};
+  int saves = 0;  // a bit for each
+  for (std::size_t i = 0; i < std::size(names); ++i)
+    if (objects.count("/VDR5_" + std::to_string(found->second.id) + "_VDR5" + names[i] + ".txt")) saves |= 1 << i;
   return {.body = Json::object({{"code", 0},
                                 {"Info", ""},
                                 {"Account", found->first},

@@ -83,7 +83,8 @@ void VerifyQelm::onNetStatusChanged(bool available) {
 void VerifyQelm::openRetry(const std::string& words, std::function<void()> again, std::function<void()> on) {
   const std::string &title = text("service.notice"), &retry = text("service.retry");
   if (isTest) return verifyPanels.openWindowOfTwoButton(title, words, text("service.skip"), retry, on, again);
-  if (++failures < 2) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
+  ++failures;
+  if (failures < 2) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
   verifyPanels.openWindowOfTwoButton(
       title, words, text("service.play"), retry,
       [this, on] {
@@ -134,24 +135,24 @@ void VerifyQelm::checkServiceVersion() {
 }
 
 // A late reply still counts while the version check is open, but never during play.
-void VerifyQelm::onCheckServiceVersionComplete(const std::string& text) {
+void VerifyQelm::onCheckServiceVersionComplete(const std::string& answer) {
   if (!asksVersion) return;
   stopTimer();
   hideMask();
-  const stage::Json reply = stage::Json::parse(text).value_or(stage::Json()), &result = reply["result"];
+  const stage::Json reply = stage::Json::parse(answer).value_or(stage::Json()), &result = reply["result"];
   if (!result.isObject()) return openCheckVersionTipPanel("");
   if (StringUtils::written(reply["code"]) != "100") return openCheckVersionTipPanel(result["msg"].text());
   const std::string update = StringUtils::written(result["force_update"]), words = result["tiptxt"].text();
-  const bool forced = update == "1", older = gameVersion < StringUtils::number(result["last_client_version"]);
-  if (update == "-1" || ((forced || update == "2") && !older)) return afterVersionVerify();
-  if ((!forced && update != "2") || words.empty()) return openCheckVersionTipPanel("");
+  const bool forced = update == "1", offered = forced || update == "2";
+  const bool older = gameVersion < StringUtils::number(result["last_client_version"]);
+  if (update == "-1" || (offered && !older)) return afterVersionVerify();
+  if (!offered || words.empty()) return openCheckVersionTipPanel("");
   asksVersion = false;
   auto open = [this] { openGameDetailActivity(Settings::number("game.page")); };
-  const std::string &title = ::text("service.notice"), &label = ::text("service.update");
-  if (forced) verifyPanels.openWindowOfOneButton(title, words, label, open);
-  else
-    verifyPanels.openWindowOfTwoButton(
-        title, words, ::text("service.later"), label, [this] { afterVersionVerify(); }, open);
+  const std::string &title = text("service.notice"), &label = text("service.update");
+  if (forced) return verifyPanels.openWindowOfOneButton(title, words, label, open);
+  verifyPanels.openWindowOfTwoButton(
+      title, words, text("service.later"), label, [this] { afterVersionVerify(); }, open);
 }
 
 void VerifyQelm::openCheckVersionTipPanel(const std::string& told) {

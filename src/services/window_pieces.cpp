@@ -29,10 +29,9 @@ void addButtons(Clip& panel, double y, const std::array<Choice, 3>& choices) {
     const Choice& choice = choices[std::size_t(i)];
     if (choice.label.empty()) continue;
     const bool leaves = choice.label == text("service.quit") || choice.label == text("service.refuse");
-    auto& button = panel.make<kit::Button>(168, 42, StringUtils::shortened(choice.label, 60),
-                                           leaves      ? "red"
-                                           : i == last ? "gold"
-                                                       : "blue");
+    std::string tone = i == last ? "gold" : "blue";
+    if (leaves) tone = "red";
+    auto& button = panel.make<kit::Button>(168, 42, StringUtils::shortened(choice.label, 60), tone);
     button.name = choice.name;
     button.moveTo(20 + 196 * i, y);
     button.textSize = 16;

@@ -8,13 +8,6 @@
 namespace StringUtils {
 namespace {
 
-template <class Test>
-std::string without(std::string_view text, Test around) {
-  while (!text.empty() && around(text.front())) text.remove_prefix(1);
-  while (!text.empty() && around(text.back())) text.remove_suffix(1);
-  return std::string(text);
-}
-
 // The UTF-8 bytes as they are if the character set is unknown or lacks a character.
 std::string bytesIn(const std::string& text, const std::string& characterSet) {
   const iconv_t change = iconv_open(characterSet.c_str(), "UTF-8");
@@ -31,8 +24,12 @@ std::string bytesIn(const std::string& text, const std::string& characterSet) {
 }  // namespace
 
 std::string Trim(std::string_view text) {
-  return without(text, [](char c) { return !isAlphanumeric(c) && c != '_'; });
+  const auto isLetter = [](char c) { return isAlphanumeric(c) || c == '_'; };
+  while (!text.empty() && !isLetter(text.front())) text.remove_prefix(1);
+  while (!text.empty() && !isLetter(text.back())) text.remove_suffix(1);
+  return std::string(text);
 }
+
 std::string getValidString(std::string_view text) {
   // The wide blank of Chinese keyboards counts, too.
   constexpr std::string_view wide = "\u3000";
@@ -123,8 +120,12 @@ int number(const stage::Json& value) {
 }
 
 std::string shortened(std::string text, std::size_t letters) {
-  for (std::size_t i = 0; i < text.size(); ++i)
-    if ((text[i] & 0xC0) != 0x80 && !letters--) return text.substr(0, i) + "…";
+  std::size_t count = 0;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if ((text[i] & 0xC0) == 0x80) continue;  // a further byte of the same letter
+    if (count == letters) return text.substr(0, i) + "…";
+    ++count;
+  }
   return text;
 }
 

@@ -39,7 +39,7 @@ class Album : public Clip {
   void draw(Canvas& canvas) const override {
     canvas.pushClip({0, 20, 700, 400});
     drawPicture(canvas, number);
-    double away = frame() == 1 ? 0 : frame() <= 5 ? (frame() - 1) / 4.0 : (10 - frame()) / 5.0;
+    const double away = frame() <= 5 ? (frame() - 1) / 4.0 : (10 - frame()) / 5.0;
     if (away > 0) canvas.fill({0, 20, 700, 400}, stage::rgb(0x14122c, away));
     canvas.pop();
     auto style = kit::heading(18);
@@ -169,9 +169,9 @@ void credits(Clip& page) {
     label.moveTo(320, down);
     down += after;
   };
-  for (auto& [key, who] : lines) {
+  for (auto& [key, name] : lines) {
     write(text(key), kit::caption(14), 20);
-    write(who ? who : text("splash.maker"), who ? kit::body(17) : kit::heading(22), 44);
+    write(name ? name : text("splash.maker"), name ? kit::body(17) : kit::heading(22), 44);
   }
   write(text("credits.thanks"), kit::body(18), 0);
   static const std::array<std::tuple<const char*, const char*, const char*>, 6> links{

@@ -119,11 +119,33 @@ static void close() {
                                                              {"no", text("quit.no"), "gold", {}}});
 }
 
-// Until the player has chosen a language, use that of his desktop.
+// Until the player has chosen a language, use the desktop's.
 static void greet() {
   if (!stage::readStore("VDR4options").isNull()) return;
   for (auto& name : stage::desktopLanguages())
     if (int known = languageNamed(name); known >= 0) return setLanguage(known);
+}
+
+static void drawHandAndIcon() {
+  stage::Canvas glove;
+  kit::draw(glove, "cursor", 0, 0);
+  stage::setHand(*stage::compose(glove, {-4, -4, 36, 40}), 4, 4);
+  stage::Canvas slime(2.56);
+  drawFoe(slime, *Foes::find(std::string_view("SlimeGreen")));
+  stage::setIcon(*stage::compose(slime, {0, 0, 50, 50}));
+}
+
+// Tells the player now if saves can't be written, not after hours of play.
+static void testStores(LanguageSelect& languages) {
+  auto tell = [page = stage::Link<LanguageSelect>(languages)](bool written) {
+    if (written || !page) return;
+    // Before anybody has chosen, language() is CHINESE as well: add the English text.
+    const Texts words = texts("save.cannotWrite");
+    Question::tell(*page,
+                   language() == CHINESE ? words[CHINESE] + "\n" + words[ENGLISH] : words[std::size_t(language())]);
+  };
+  stage::writeStore(
+      "VDR4test", stage::Json::object({{"derp", "this is to check if files can be created on this computer."}}), tell);
 }
 
 void play() {
@@ -135,12 +157,7 @@ void play() {
   Wrapper::open();
   Wrapper::log("STARTING VALDRUNE 4!");
   SaveData::openTransfer();
-  stage::Canvas glove;
-  kit::draw(glove, "cursor", 0, 0);
-  stage::setHand(*stage::compose(glove, {-4, -4, 36, 40}), 4, 4);
-  stage::Canvas slime(2.56);
-  drawFoe(slime, *Foes::find(std::string_view("SlimeGreen")));
-  stage::setIcon(*stage::compose(slime, {0, 0, 50, 50}));
+  drawHandAndIcon();
   auto& languages = stage::root().make<LanguageSelect>([] {
     stage::root().find("languageSelect")->remove();
     Wrapper::startGame();
@@ -158,16 +175,7 @@ void play() {
   stage::listen(stage::Input::drop, [](const stage::Input& dropped) {
     if (auto* title = stage::root().find("mainMenu")) SaveMenu::load(*title, dropped.key);
   });
-  // Check now whether saves can be written, not after hours of play.
-  stage::writeStore("VDR4test",
-                    stage::Json::object({{"derp", "this is to check if files can be created on this computer."}}),
-                    [page = stage::Link<LanguageSelect>(languages)](bool written) {
-                      if (written || !page) return;
-                      // Before anybody has chosen, language() is CHINESE as well: add the English text.
-                      const Texts words = texts("save.cannotWrite");
-                      Question::tell(*page, language() == CHINESE ? words[CHINESE] + "\n" + words[ENGLISH]
-                                                                  : words[std::size_t(language())]);
-                    });
+  testStores(languages);
   VerifyTool::open([&languages] { languages.wakeIdols(); });
 }
 

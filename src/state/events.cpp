@@ -29,7 +29,8 @@ Event& find(const std::string& name) {
   static Event unknown;
   if (Event* event = search(name)) return *event;
   stage::log("no event of the story is called ", name);
-  return unknown = {name, 0};
+  unknown = {name, 0};
+  return unknown;
 }
 
 class Victory : public ScriptPlayer {

@@ -9,12 +9,10 @@
 
 class Maps;
 class Player;
-struct Medal;
+struct FoeKind;
 namespace battles {
 struct Wave;
 }
-
-struct FoeKind;
 
 namespace Game {
 

@@ -24,18 +24,23 @@ Json flags(bool Medal::*which) {
 
 int faultsIn(const Json& record) {
   int faults = 0;
+  auto expect = [&](bool fine) {
+    if (!fine) ++faults;
+  };
+  auto expectNumber = [&](const Json& value, int least, int most) {
+    const int number = value.whole();
+    expect(value.isNull() || (value.isNumber() && value.number() == number && number >= least && number <= most));
+  };
+  auto expectFlag = [&](const Json& value) { expect(value.isNull() || value.isBool()); };
   for (auto* key : {"medals", "aces"}) {
     const Json& list = record[key];
-    faults += !(list.isNull() || list.isArray()) || list.size() > MEDALS.size();
-    for (const Json& one : list) faults += !one.isBool() && !one.isNull();
+    expect(list.isNull() || (list.isArray() && list.size() <= MEDALS.size()));
+    for (const Json& one : list) expectFlag(one);
   }
-  auto within = [&](const char* key, int least, int most) {
-    const Json& value = record[key];
-    return value.isNull() ||
-           (value.isNumber() && value.number() == value.whole() && value.whole() >= least && value.whole() <= most);
-  };
-  faults += !within("score", 0, 1000000) + !within("title", 1, 5);
-  return faults + !(record["gallery"].isBool() || record["gallery"].isNull());
+  expectNumber(record["score"], 0, 1000000);
+  expectNumber(record["title"], 1, 5);
+  expectFlag(record["gallery"]);
+  return faults;
 }
 
 void take(const Json& record) {
@@ -76,9 +81,13 @@ void unlock(std::string_view id) {
   Medal* medal = Debug::trailerMode ? nullptr : find(id);
   if (!medal) return;
   bool changed = false;
-  if ((medal->epic || medal->acable) && !medal->aced && isAce()) medal->aced = changed = true;
+  if ((medal->epic || medal->acable) && !medal->aced && isAce()) {
+    medal->aced = true;
+    changed = true;
+  }
   if (!medal->unlocked && !(medal->epic && Options::cheatsOn())) {
-    medal->unlocked = changed = true;
+    medal->unlocked = true;
+    changed = true;
     Wrapper::sendMessage("unlockMedal", {medal->id});
     current = medal;
     MedalBox::announce();

@@ -136,21 +136,17 @@ void set(const Cheat& cheat, bool on) {
   if (on && cheat.clears) *cheat.clears = false;
 }
 
-namespace {
-bool isOn(const Cheat& cheat) { return *cheat.flag; }
-}  // namespace
-
 bool cheatsOn() {
   return std::any_of(cheats().begin(), cheats().end(),
-                     [](auto& one) { return one.group == Cheat::cheat && isOn(one); });
+                     [](auto& one) { return one.group == Cheat::cheat && *one.flag; });
 }
 bool challengesOn() {
   return std::any_of(cheats().begin(), cheats().end(),
-                     [](auto& one) { return one.group == Cheat::challenge && isOn(one); });
+                     [](auto& one) { return one.group == Cheat::challenge && *one.flag; });
 }
 bool allChallenges() {
   return std::all_of(cheats().begin(), cheats().end(),
-                     [](auto& one) { return one.group != Cheat::challenge || isOn(one); });
+                     [](auto& one) { return one.group != Cheat::challenge || *one.flag; });
 }
 void clearCheats() {
   for (const Cheat& cheat : cheats()) *cheat.flag = false;

@@ -59,7 +59,8 @@ void post(const Message& message, const std::function<void()>& failed = {}) {
 
 void sendOrKeep(const Message& message) {
   static const std::set<std::string> matters{"unlockMedal", "toggleFullscreen", "exitGame"};
-  post(message, matters.count(message.name) ? [message] { missed.push_back(message); } : std::function<void()>());
+  if (matters.count(message.name)) post(message, [message] { missed.push_back(message); });
+  else post(message);
 }
 
 void sendFile(const std::string& name) {
@@ -71,14 +72,20 @@ void sendFile(const std::string& name) {
   post({"saveToMeow", Json::array({name, "", -1})}, failed);
 }
 
+// Of several switches to or from fullscreen, only the last one is sent.
 void sendAgain() {
-  auto messages = std::exchange(missed, {});
-  auto isWindow = [](const Message& message) { return message.name == "toggleFullscreen"; };
-  auto last = std::find_if(messages.rbegin(), messages.rend(), isWindow);
-  for (auto one = messages.begin(); one != messages.end(); ++one) {
-    if (isWindow(*one) && one != last.base() - 1) continue;
-    if (one->name != "exitGame") log(isWindow(*one) ? " Resending fullscreen." : " Resending achievement.");
-    sendOrKeep(*one);
+  const auto messages = std::exchange(missed, {});
+  const Message* lastSwitch = nullptr;
+  for (const Message& message : messages)
+    if (message.name == "toggleFullscreen") lastSwitch = &message;
+  for (const Message& message : messages) {
+    if (message.name == "toggleFullscreen") {
+      if (&message != lastSwitch) continue;
+      log(" Resending fullscreen.");
+    } else if (message.name == "unlockMedal") {
+      log(" Resending achievement.");
+    }
+    sendOrKeep(message);
   }
   for (auto& name : std::exchange(missedFiles, {})) {
     log(name == "medals" ? " Saving medals." : " Resending save data: " + name);
@@ -87,15 +94,17 @@ void sendAgain() {
 }
 
 void delivered(bool arrived) {
-  if (arrived == connected && !starting) return;
+  const bool before = std::exchange(connected, arrived);
   if (arrived) {
     failures = 0;
-    if (std::exchange(connected, true)) return;
+    if (before) return;
     log("Connection regained.");
     sendAgain();
-  } else if (std::exchange(connected, false)) {
+  } else if (before) {
     log("ERROR: Connection lost.");
-  } else if (starting && ++failures == 2) {
+  } else if (starting) {
+    ++failures;
+    if (failures < 2) return;
     close();
     Options::enableStores = true;
     log("-----DISABLING WRAPPER MESSAGES: NO WRAPPER DETECTED-----");
@@ -127,21 +136,30 @@ bool isSave(const std::string& name) {
   return false;
 }
 
-void import(const std::string& name, const std::string& text) {
-  const Json present = isSave(name)       ? SaveData::savedGame(name)
-                       : name == "medals" ? stage::readStore("VDR4misc")["savedata"]
-                                          : stage::readStore("VDR4options")["savedata"];
-  if (!overwriting && present.size() > 0) return;
-  auto record = SaveData::decode(text);
-  bool good = false;
-  if (!record) good = false;
-  else if (name == "medals") good = Medals::loadMisc(*record);
-  else if (name == "options") {
+// What the game has already under a file's name; null if there is nothing.
+Json present(const std::string& name) {
+  if (isSave(name)) return SaveData::savedGame(name);
+  return stage::readStore(name == "medals" ? "VDR4misc" : "VDR4options")["savedata"];
+}
+
+// False, and nothing changed, if the record can't be trusted.
+bool take(const std::string& name, const Json& record) {
+  if (name == "medals") return Medals::loadMisc(record);
+  if (name == "options") {
     const int chosen = language();
-    good = Options::load(*record);
+    const bool good = Options::load(record);
     if (!starting) setLanguage(chosen);  // they arrived after the player had chosen a language: keep that
-  } else if ((good = SaveData::isTrustworthy(*record))) SaveData::keepGame(name, *record);
-  if (!good) stage::log("the wrapper's ", name, " can't be used; nothing was changed");
+    return good;
+  }
+  if (!SaveData::isTrustworthy(record)) return false;
+  SaveData::keepGame(name, record);
+  return true;
+}
+
+void takeFile(const std::string& name, const std::string& text) {
+  if (!overwriting && present(name).size() > 0) return;
+  const auto record = SaveData::decode(text);
+  if (!record || !take(name, *record)) stage::log("the wrapper's ", name, " can't be used; nothing was changed");
 }
 
 // A file arrives in pieces numbered from 0; an empty piece with the number -1 ends it. Any other order drops the file.
@@ -156,7 +174,7 @@ void takePiece(const std::string& piece, const std::string& name, int index) {
   log("VDR4 got " + name + " // part: " + std::to_string(index));
   incoming.text += piece;
   ++incoming.next;
-  if (index == -1) import(name, std::exchange(incoming, {}).text);
+  if (index == -1) takeFile(name, std::exchange(incoming, {}).text);
 }
 
 void received(const std::string& name, const Json& arguments) {

@@ -2,7 +2,6 @@
 
 #include <glib.h>
 
-#include "battle/battle.h"
 #include "battle/player.h"
 #include "battle/speech.h"
 #include "data/constants.h"

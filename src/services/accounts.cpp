@@ -5,7 +5,6 @@
 #include "data/texts.h"
 #include "services/settings.h"
 #include "services/words.h"
-#include "stage/stage.h"
 #include "state/game.h"
 
 using stage::Json;

@@ -4,6 +4,7 @@
 
 #include "data/texts.h"
 #include "interface/field.h"
+#include "interface/panels.h"
 #include "interface/title_picture.h"
 #include "services/facade.h"
 #include "services/overlay.h"
@@ -13,7 +14,6 @@
 
 using stage::Box;
 using stage::Canvas;
-using stage::Clip;
 
 struct VerifyPanels::Form {
   Box box;

@@ -148,7 +148,7 @@ void VerifyQelm::onCheckServiceVersionComplete(const std::string& answer) {
   if (update == "-1" || (offered && !older)) return afterVersionVerify();
   if (!offered || words.empty()) return openCheckVersionTipPanel("");
   asksVersion = false;
-  auto open = [this] { openGameDetailActivity(Settings::number("game.page")); };
+  auto open = [] { openGameDetailActivity(Settings::number("game.page")); };
   const std::string &title = text("service.notice"), &label = text("service.update");
   if (forced) return verifyPanels.openWindowOfOneButton(title, words, label, open);
   verifyPanels.openWindowOfTwoButton(

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/texts.h"
+#include "interface/panels.h"
 #include "services/marked_text.h"
 #include "services/words.h"
 #include "stage/stage.h"

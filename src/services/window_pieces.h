@@ -4,7 +4,7 @@
 #include <functional>
 #include <string>
 
-#include "interface/panels.h"
+#include "stage/clip.h"
 
 // Covers the whole canvas, so that only its children can be pressed. `share` is its opacity; `click` runs when the
 // shade itself is pressed.

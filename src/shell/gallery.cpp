@@ -8,7 +8,6 @@
 #include "services/links.h"
 #include "shell/title.h"
 #include "stage/content.h"
-#include "stage/stage.h"
 #include "state/bgm.h"
 #include "state/medals.h"
 
@@ -17,8 +16,6 @@ using stage::Clip;
 
 namespace title {
 namespace {
-
-constexpr stage::Box frame{150, 50, 700, 400};
 
 // Pictures that one leafs through; behind the last comes the first. Each is drawn when it is looked at.
 class Album : public Clip {

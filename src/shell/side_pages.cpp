@@ -8,7 +8,6 @@
 #include "services/links.h"
 #include "shell/title.h"
 #include "stage/stage.h"
-#include "state/bgm.h"
 #include "state/medals.h"
 #include "state/wrapper.h"
 

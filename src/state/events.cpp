@@ -5,7 +5,6 @@
 #include "anim/script_player.h"
 #include "battle/facts.h"
 #include "data/lists.h"
-#include "data/spells.h"
 #include "stage/log.h"
 
 namespace Events {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "data/foe_kinds.h"
+#include "data/script.h"
 
 struct Event {
   std::string name;

@@ -8,7 +8,6 @@
 #include "stage/sound.h"
 #include "stage/store.h"
 #include "stage/window.h"
-#include "state/game.h"
 #include "state/wrapper.h"
 
 namespace Options {

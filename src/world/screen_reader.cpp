@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "anim/theme.h"
+#include "data/foe_kinds.h"
 #include "data/items.h"
 #include "data/lists.h"
 #include "data/texts.h"

@@ -22,25 +22,28 @@ using stage::Box;
 
 namespace {
 
-void countEquips() {
-  auto count = [](std::initializer_list<const std::vector<Equip*>*> lists, auto which) {
-    int number = 0;
-    for (auto* list : lists) number += int(std::count_if(list->begin(), list->end(), which));
-    return number;
-  };
-  auto best = [](const Equip* piece) { return piece && piece->level == Equip::MAX_LEVEL; };
+int countBest(std::initializer_list<const std::vector<Equip*>*> lists) {
+  int number = 0;
+  for (auto* list : lists)
+    for (const Equip* piece : *list)
+      if (piece && piece->level == Equip::MAX_LEVEL) ++number;
+  return number;
+}
+
+void unlockMedals() {
   using namespace Equips;
-  if (count({&ALL_EQUIPS}, [](const Equip* piece) { return piece && piece->owned; }) >= 145)
-    Medals::unlock("equipmentcollector");
-  if (count({&SWORDS, &STALVES, &GUNS, &BOWS}, best) >= Medals::find("masterblacksmith")->value)
+  const auto owned =
+      std::count_if(ALL_EQUIPS.begin(), ALL_EQUIPS.end(), [](const Equip* piece) { return piece && piece->owned; });
+  if (owned >= 145) Medals::unlock("equipmentcollector");
+  if (countBest({&SWORDS, &STALVES, &GUNS, &BOWS}) >= Medals::find("masterblacksmith")->value)
     Medals::unlock("masterblacksmith");
-  if (count({&MALE_HATS, &FEMALE_HATS, &FEMALE_ARMOR, &MALE_ARMOR}, best) >= Medals::find("dressupgame")->value)
+  if (countBest({&MALE_HATS, &FEMALE_HATS, &FEMALE_ARMOR, &MALE_ARMOR}) >= Medals::find("dressupgame")->value)
     Medals::unlock("dressupgame");
 }
 
 class EquipsPage : public HeroPage {
  public:
-  explicit EquipsPage(MapMenu& menu) : HeroPage(menu, 412) { countEquips(); }
+  explicit EquipsPage(MapMenu& menu) : HeroPage(menu, 412) { unlockMedals(); }
 
  private:
   class List;
@@ -64,9 +67,14 @@ class EquipsPage : public HeroPage {
 // All pieces for one slot, each always in the same cell.
 class EquipsPage::List : public kit::Panel, public ComparesEquips {
  public:
-  List(EquipsPage& page, const Box& box, const char* called) : Panel(box), page(page) { name = called; }
+  List(EquipsPage& page, const Box& box, const char* called) : Panel(box), page(page) {
+    name = called;
+    onPress = [] {};  // keeps presses from the page below
+  }
   void showStats(const Equip& piece) override { page.showStats(const_cast<Equip&>(piece)); }
   void hideStats() override { page.hideStats(); }
+
+ private:
   EquipsPage& page;
 };
 
@@ -110,7 +118,6 @@ void EquipsPage::selectEquip(Equip& worn) {
   const bool flair = worn.type == Equip::FLAIR;
   auto& list = content->make<List>(*this, flair ? Box{292, 44, 392, 282} : Box{294, 47, 271, 250},
                                    flair ? "equipList2" : "equipList");
-  list.onPress = [] {};
   auto add = [&](const char* name, double x, const std::string& caption, const char* tone, auto use) {
     auto& button = list.make<kit::Button>(96, 30, caption, tone);
     button.name = name;
@@ -136,23 +143,22 @@ void EquipsPage::selectEquip(Equip& worn) {
       };
   const int columns = flair ? 8 : 5;
   icons.resize(std::size_t(flair ? 40 : 20), nullptr);
-  const bool none = std::none_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
-  for (int i = 0; !none && i < int(icons.size()); ++i)
-    if (!icons[std::size_t(i)])
-      cells
-          .make<Drawn>([at = Box{51.0 * (i % columns), 51.0 * (i / columns), 50, 50}](stage::Canvas& canvas) {
-            kit::draw(canvas, "slot-empty", at);
-          })
-          .setDepth(0);
+  const bool any = std::any_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
+  for (int i = 0; any && i < int(icons.size()); ++i) {
+    if (icons[std::size_t(i)]) continue;
+    auto& empty = cells.make<Drawn>([x = 51.0 * (i % columns), y = 51.0 * (i / columns)](stage::Canvas& canvas) {
+      kit::draw(canvas, "slot-empty", {x, y, 50, 50});
+    });
+    empty.setDepth(0);
+  }
   GUI::createIconMatrix(icons, columns, 0, 0, 1);
-  markChosen(cells.find(worn.key));  // the piece that is worn now
-  if (none)
+  markChosen(cells.find(worn.key));
+  if (!any)
     list.make<Drawn>([](stage::Canvas& canvas) {
       auto style = kit::body(16);
       style.align = stage::TextStyle::centre;
       kit::writeIn(canvas, {40, 80, 312, 80}, text("equips.noFlair"), style);
     });
-
   sheet->comparing = true;
 }
 
@@ -162,17 +168,16 @@ void EquipsPage::setEquip(Equip& piece) {
   oldEquip = std::exchange(hero().slot(Global::pos), &piece);
 }
 
+// Puts the piece on for a moment, to see what it changes.
 void EquipsPage::showStats(Equip& piece) {
-  for (Stats::Id id : Stats::STATS) {
-    const double before = std::floor(hero().getStat(id));
-    setEquip(piece);
-    const int change = whole(std::floor(hero().getStat(id) - before));
-    if (Global::pos) unsetEquip();
-    sheet->comparison[std::size_t(id)] = change == 0 ? "" : (change > 0 ? "+" : "") + std::to_string(change);
-  }
-  // And what the hero looks like in it.
   if (!Global::pos) return;
+  std::array<double, Stats::COUNT> before;
+  for (Stats::Id id : Stats::STATS) before[id] = std::floor(hero().getStat(id));
   setEquip(piece);
+  for (Stats::Id id : Stats::STATS) {
+    const int change = whole(std::floor(hero().getStat(id) - before[id]));
+    sheet->comparison[id] = change == 0 ? "" : (change > 0 ? "+" : "") + std::to_string(change);
+  }
   hero().setEquipGraphics();
   figure->figure = dressedHero(hero().playerNo);
   unsetEquip();

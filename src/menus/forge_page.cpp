@@ -18,18 +18,18 @@ using stage::Canvas;
 
 namespace {
 
-// Categories are numbered like the page's sections. Flairs fill the last two.
+// Categories 1 to 10, in the order of the page's sections. Flairs fill the last two.
 std::vector<Equip*> listOf(int category) {
   using namespace Equips;
   const std::vector<Equip*>* lists[] = {&SWORDS,    &STALVES,    &GUNS,        &BOWS,
                                         &MALE_HATS, &MALE_ARMOR, &FEMALE_HATS, &FEMALE_ARMOR};
-  if (category < 1) return {};
   if (category <= 8) return *lists[category - 1];
   const auto half = FLAIRS.begin() + 18;
   return category == 9 ? std::vector<Equip*>(FLAIRS.begin(), half) : std::vector<Equip*>(half, FLAIRS.end());
 }
 
-int categoryOf(Equip& piece) {
+// 9 for all flairs.
+int categoryOf(const Equip& piece) {
   for (int category = 1; category <= 8; ++category) {
     auto list = listOf(category);
     if (std::find(list.begin(), list.end(), &piece) != list.end()) return category;
@@ -66,7 +66,7 @@ class ForgePage : public MenuPage {
 };
 
 void ForgePage::selectForge(int category) {
-  if (category) menu.previousChoice = category;
+  menu.previousChoice = category;
   data = nullptr;
   showList();
 }
@@ -75,12 +75,10 @@ void ForgePage::showList(const char* hint) {
   clear();
   const int category = menu.previousChoice;
   forgeSelect->light(category - 1);
-  if (!category) return;
-  auto list = listOf(category);
   panel(RIGHT, text("forge.title"));
   panel(LEFT);
   std::vector<Icon*> icons;
-  for (Equip* piece : list) {
+  for (Equip* piece : listOf(category)) {
     if (!piece) continue;
     if (!piece->owned) {
       icons.push_back(nullptr);
@@ -101,7 +99,8 @@ void ForgePage::showList(const char* hint) {
   GUI::createIconMatrix(icons, 5, 347, 52, 8);
   if (data) {
     markChosen(content->find(data->key));
-    return showData();
+    showData();
+    return;
   }
   auto style = kit::body(15);
   style.align = stage::TextStyle::centre;
@@ -116,8 +115,9 @@ void ForgePage::selectForgeEquip(Equip& piece) {
 // What the next level brings, and what it costs.
 void ForgePage::showData() {
   Equip& piece = *data;
-  GUI::createIcon(*content, &piece, {}, {.mode = Icon::EQUIP, .x = 22, .y = 38, .tooltip = Tooltip::EQUIP_SHOP}).name =
-      "piece";
+  Icon& icon =
+      GUI::createIcon(*content, &piece, {}, {.mode = Icon::EQUIP, .x = 22, .y = 38, .tooltip = Tooltip::EQUIP_SHOP});
+  icon.name = "piece";
   auto style = kit::body(16);
   style.colour = kit::gold;
   const std::string& name = piece.name[std::size_t(language())];

@@ -31,20 +31,24 @@ constexpr double PORTRAIT = 40;
 class GoalsPage : public MenuPage {
  public:
   explicit GoalsPage(MapMenu& menu) : MenuPage(menu) {
-    const char *names[] = {"p0", "p1", "p2", "p4"},
-               *captions[] = {"goals.quests", "goals.bestiary", "goals.summons", "goals.stats"};
-    std::vector<Sections::Section> sections;
-    for (int i = 0; i < 4; ++i) sections.push_back({names[i], text(captions[i]), {}, {}});
+    const std::vector<Sections::Section> sections{{"p0", text("goals.quests"), {}, {}},
+                                                  {"p1", text("goals.bestiary"), {}, {}},
+                                                  {"p2", text("goals.summons"), {}, {}},
+                                                  {"p4", text("goals.stats"), {}, {}}};
     goalsSelect = &frame->make<Sections>("goalsSelect", sections, [this](int section) {
       goalsSelect->light(section);
-      section == 0 ? showQuests() : section == 1 ? initBestiary() : section == 2 ? showSummons() : showNumbers();
+      if (section == 0) showQuests();
+      else if (section == 1) initBestiary();
+      else if (section == 2) showSummons();
+      else showNumbers();
     });
   }
 
   void draw(Canvas& canvas) const override {
     MenuPage::draw(canvas);
     // Foes and people are drawn ahead on other threads: the first time takes a while.
-    if (std::exchange(drawnAhead, true)) return;
+    if (drawnAhead) return;
+    drawnAhead = true;
     for (const NPC* giver : NPCs::questList)
       if (giver->flag2)
         stage::drawAhead([who = anim::Figure::person(giver->key), size = canvas.pixelsPerUnit()] {
@@ -72,13 +76,15 @@ class GoalsPage : public MenuPage {
   }
   // Says how to find the first one while there is none.
   void tellIfEmpty(const std::vector<Icon*>& icons, const char* key, const Box& place) {
+    if (std::any_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; })) return;
     auto style = kit::body(14);
     style.colour = kit::gold;
-    if (std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; })) writeIn(place, text(key), style);
+    writeIn(place, text(key), style);
   }
   void showQuests();
   void initBestiary();
   void showFoe(const FoeKind& kind);
+  void drawStats(Canvas& canvas) const;
   void showSummons();
   void showNumbers();
 };
@@ -157,49 +163,21 @@ void GoalsPage::showFoe(const FoeKind& kind) {
   foe = std::make_unique<Foe>(kind, Global::battleMode ? 0 : whole(Players::getAverageLevel()));
   panel(LEFT);
   panel(RIGHT, kind.fname[std::size_t(language())]);
-
-  // Statistics, placed like those of heroes.
-  ground->make<Drawn>([this](Canvas& canvas) {
-    auto style = kit::body(16);
-    style.colour = kit::gold;
-    kit::write(canvas, 24, 32, text("word.level") + " " + std::to_string(whole(foe->level)), style);
-    const std::pair<Stats::Id, int> numbers[] = {
-        {Stats::DEFENCE, int(std::lround(foe->getStat(Stats::DEFENCE)))},
-        {Stats::MAGIC_DEFENCE, int(std::lround(foe->getStat(Stats::MAGIC_DEFENCE)))},
-        {Stats::HP, foe->maxHP},
-        {Stats::EVADE, int(std::lround(foe->getStat(Stats::EVADE)))}};
-    for (int i = 0; i < 4; ++i) {
-      const double x = i % 2 ? 144 : 22, y = 60 + i / 2 * 26;
-      kit::draw(canvas, "well", {x, y, 118, 23});
-      canvas.picture(anim::mark(value(numbers[i].first)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38));
-      auto right = kit::body(14);
-      right.align = stage::TextStyle::right;
-      const std::string number = std::to_string(numbers[i].second);
-      kit::write(canvas, x + 112, y + 1.5, number, right);
-      kit::writeIn(canvas, {x + 24, y + 2, 85 - stage::measureText(number, right).width, 19},
-                   text("stat." + std::string(value(numbers[i].first)) + ".short"), kit::caption(11.5));
-    }
-    const char* captions[] = {"battle.elements", "battle.statuses", "battle.debuffs"};
-    const double tops[] = {115, 211, 307};
-    for (int i = 0; i < 3; ++i) kit::write(canvas, 24, tops[i], text(captions[i]), kit::caption(12));
-  });
+  ground->make<Drawn>([this](Canvas& canvas) { drawStats(canvas); });
   auto cell = [&](auto id, int i, double top) {
     auto& one = content->make<Resistance>(id);
-    one.x = 22 + i % 6 * Resistance::COLUMN;
-    one.y = top + i / 6 * Resistance::ROW;
+    one.moveTo(22 + i % 6 * Resistance::COLUMN, top + i / 6 * Resistance::ROW);
     one.set(foe->getResistance(id));
   };
   for (int i = 0; i < Element::COUNT; ++i) cell(Element::ELEMENTS[std::size_t(i)], i, 131);
   for (int i = 0; i < 12; ++i) cell(Status::RESISTANCE[std::size_t(i)], i, 227);
   for (int i = 0; i < 6; ++i) cell(Buff::BUFFS_SHORT[std::size_t(i)], i, 323);
 
-  // The animated figure.
   auto style = kit::body(13.5);
   style.align = stage::TextStyle::centre;
   writeIn({304, 40, 368, 54}, kind.description[std::size_t(language())], style);
-  content
-      ->make<Drawn>([figure = anim::Figure::foe(foe->graphicType, foe->monster),
-                     size = foe->graphicScale / 100.0](Canvas& canvas) {
+  auto& graphic = content->make<Drawn>(
+      [figure = anim::Figure::foe(foe->graphicType, foe->monster), size = foe->graphicScale / 100.0](Canvas& canvas) {
         if (!figure) return;
         const Box box = figure.box();
         const double fit = std::min({size, 168 / std::max(1.0, box.height), 350 / std::max(1.0, box.width)});
@@ -209,8 +187,8 @@ void GoalsPage::showFoe(const FoeKind& kind) {
         canvas.push(Matrix::at(488 - (box.x + box.width / 2) * fit * 0.5, 264, fit, fit));
         figure.draw(canvas, Options::idleFoes ? double(stage::ticks()) : 0);
         canvas.pop();
-      })
-      .name = "graphic";
+      });
+  graphic.name = "graphic";
 
   std::vector<Icon*> drops;
   for (auto& [item, chance] : foe->dropList) {
@@ -222,7 +200,30 @@ void GoalsPage::showFoe(const FoeKind& kind) {
   GUI::createIconMatrix(drops, 10, 488 - width / 2, 286, 6);
 }
 
-// ---------------------------------------------------------------- friends and numbers
+// The foe's level and statistics, placed like those of heroes, and the captions of its resistances.
+void GoalsPage::drawStats(Canvas& canvas) const {
+  auto style = kit::body(16);
+  style.colour = kit::gold;
+  kit::write(canvas, 24, 32, text("word.level") + " " + std::to_string(whole(foe->level)), style);
+  constexpr Stats::Id shown[] = {Stats::DEFENCE, Stats::MAGIC_DEFENCE, Stats::HP, Stats::EVADE};
+  for (int i = 0; i < 4; ++i) {
+    const Stats::Id id = shown[i];
+    const double x = i % 2 ? 144 : 22, y = 60 + i / 2 * 26;
+    kit::draw(canvas, "well", {x, y, 118, 23});
+    canvas.picture(anim::mark(value(id)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38));
+    auto right = kit::body(14);
+    right.align = stage::TextStyle::right;
+    const std::string number = std::to_string(id == Stats::HP ? foe->maxHP : std::lround(foe->getStat(id)));
+    kit::write(canvas, x + 112, y + 1.5, number, right);
+    kit::writeIn(canvas, {x + 24, y + 2, 85 - stage::measureText(number, right).width, 19},
+                 text("stat." + std::string(value(id)) + ".short"), kit::caption(11.5));
+  }
+  kit::write(canvas, 24, 115, text("battle.elements"), kit::caption(12));
+  kit::write(canvas, 24, 211, text("battle.statuses"), kit::caption(12));
+  kit::write(canvas, 24, 307, text("battle.debuffs"), kit::caption(12));
+}
+
+// ---------------------------------------------------------------- summons and numbers
 
 void GoalsPage::showSummons() {
   begin("goals.summons");

@@ -90,6 +90,7 @@ class Statistic : public Symbol {
     kit::draw(canvas, "well", hitBox);
     if (!panel.hero) return;
     canvas.picture(anim::mark(of), Matrix::at(2.5, 2, 0.38, 0.38));
+    // From the right: the change, the number, and the caption in what room is left.
     double end = 113;
     const std::string& change = panel.comparison[std::size_t(id)];
     const std::string number = std::to_string(whole(std::floor(panel.hero->getStat(id))));
@@ -104,7 +105,7 @@ class Statistic : public Symbol {
       kit::write(canvas, end, 2.5 + 8 * (1 - size), change, style);
       end -= stage::measureText(change, style).width + 4;
     }
-    if (panel.comparing && size == 1)
+    if (panel.comparing && size == 1)  // all numbers end at the same place, whether they change or not
       end = std::min(end, std::max(86.0, 25 + stage::measureText(number, kit::body(14)).width));
     auto style = kit::body(14 * size);
     style.align = stage::TextStyle::right;
@@ -119,34 +120,27 @@ class Statistic : public Symbol {
   std::string caption;
 };
 
-// Shown two to a row.
-constexpr Stats::Id ORDER[] = {Stats::ATTACK,   Stats::MAGIC_ATTACK, Stats::DEFENCE, Stats::MAGIC_DEFENCE,
-                               Stats::ACCURACY, Stats::EVADE,        Stats::HP,      Stats::MP};
-
 }  // namespace
 
 HeroPanel::HeroPanel() : Panel(MenuPage::LEFT, text("stats.title")) {
   name = "sheet";
-  for (int i = 0; i < 8; ++i) {
-    auto& row = make<Statistic>(*this, ORDER[i]);
-    row.moveTo(i % 2 ? 135 : 13, 77 + i / 2 * 26);
+  for (int i = 0; i < Stats::COUNT; ++i) {
+    auto& statistic = make<Statistic>(*this, Stats::STATS[std::size_t(i)]);
+    statistic.moveTo(i % 2 ? 135 : 13, 77 + i / 2 * 26);
   }
-  auto place = [](Clip& cell, int i, double top) {
-    cell.moveTo(13 + i % 6 * Resistance::COLUMN, top + i / 6 * Resistance::ROW);
+  auto add = [this](auto id, std::size_t i, double top) {
+    auto& cell = make<Resistance>(id);
+    cell.moveTo(13 + double(i % 6) * Resistance::COLUMN, top + double(i / 6) * Resistance::ROW);
+    return &cell;
   };
-  for (int i = 0; i < Element::COUNT; ++i) place(make<Resistance>(Element::ELEMENTS[std::size_t(i)]), i, 209);
-  for (int i = 0; i < 12; ++i) place(make<Resistance>(Status::RESISTANCE[std::size_t(i)]), i, 288);
+  for (std::size_t i = 0; i < elements.size(); ++i) elements[i] = add(Element::ELEMENTS[i], i, 209);
+  for (std::size_t i = 0; i < statuses.size(); ++i) statuses[i] = add(Status::RESISTANCE[i], i, 288);
 }
 
 void HeroPanel::display(const Player& shown) {
   hero = &shown;
-  int i = 0;
-  for (auto& child : children())
-    if (auto* cell = dynamic_cast<Resistance*>(child.get())) {
-      cell->set(i < Element::COUNT ? shown.getResistance(Element::ELEMENTS[std::size_t(i)])
-                                   : shown.getResistance(Status::RESISTANCE[std::size_t(i - Element::COUNT)]));
-      ++i;
-    }
+  for (std::size_t i = 0; i < elements.size(); ++i) elements[i]->set(shown.getResistance(Element::ELEMENTS[i]));
+  for (std::size_t i = 0; i < statuses.size(); ++i) statuses[i]->set(shown.getResistance(Status::RESISTANCE[i]));
 }
 
 void HeroPanel::draw(Canvas& canvas) const {

@@ -40,12 +40,17 @@ class HeroPanel : public kit::Panel {
  public:
   HeroPanel();
   void display(const Player& hero);
+  void draw(stage::Canvas& canvas) const override;
+
+  const Player* hero = nullptr;
   // What each statistic would gain or lose, by Stats::Id. Empty: nothing changes.
   std::array<std::string, 8> comparison;
   bool comparing = false;  // leaves room for `comparison`
   bool growth = false;     // shows experience and ability points, too
-  const Player* hero = nullptr;
-  void draw(stage::Canvas& canvas) const override;
+
+ private:
+  std::array<Resistance*, Element::COUNT> elements;
+  std::array<Resistance*, Status::RESISTANCE.size()> statuses;
 };
 
 // The hero's figure on a round stand, with the current equipment.

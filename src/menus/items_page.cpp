@@ -25,7 +25,8 @@ using stage::Matrix;
 namespace {
 
 enum Section { FOOD = 1, BOOSTERS, MATERIALS, KEY_ITEMS };
-constexpr int EVERYBODY = 5;
+constexpr const char* TITLES[] = {"items.food", "items.boosters", "items.materials", "items.keyItems"};
+constexpr int EVERYBODY = 5;  // in place of a hero's number
 
 // Whether this food can be eaten outside battle.
 bool eatenOutside(const Item& item) {
@@ -35,7 +36,9 @@ bool eatenOutside(const Item& item) {
 
 // The statistic that a booster raises. Those for HP and MP share their item types with food.
 Stats::Id raises(const Item& booster) {
-  return booster.type == Item::HP ? Stats::HP : booster.type == Item::MP ? Stats::MP : booster.stat;
+  if (booster.type == Item::HP) return Stats::HP;
+  if (booster.type == Item::MP) return Stats::MP;
+  return booster.stat;
 }
 
 // What eating it would heal.
@@ -46,17 +49,16 @@ Meal mealOf(const Item& food, const Player& hero) {
   Meal meal;
   if (food.type == Item::HP || food.type == Item::HPMP) meal.health = food.power;
   if (food.type == Item::PercentHP) meal.health = whole(food.power / 100.0 * hero.maxHP);
-  if (food.type == Item::MP || food.type == Item::HPMP)
-    meal.magic = food.type == Item::MP ? food.power : food.power / 10;
+  if (food.type == Item::MP) meal.magic = food.power;
+  if (food.type == Item::HPMP) meal.magic = food.power / 10;
   return {std::min(meal.health, hero.maxHP - hero.realHP), std::min(meal.magic, hero.maxMP - hero.realMP)};
 }
 
 class ItemsPage : public MenuPage {
  public:
   explicit ItemsPage(MapMenu& menu) : MenuPage(menu) {
-    const char* captions[] = {"items.food", "items.boosters", "items.materials", "items.keyItems"};
     std::vector<Sections::Section> sections;
-    for (int i = 0; i < 4; ++i) sections.push_back({"p" + std::to_string(i), text(captions[i]), {}, {}});
+    for (int i = 0; i < 4; ++i) sections.push_back({"p" + std::to_string(i), text(TITLES[i]), {}, {}});
     itemsSelect = &frame->make<Sections>("itemsSelect", sections, [this](int section) { selectItem(section + 1); });
     cursor = &GUI::createIcon(*this, {}, {}, {.mode = Icon::CURSOR});
   }
@@ -74,14 +76,16 @@ class ItemsPage : public MenuPage {
   Item* selectedItem = nullptr;
   int section = 0;
 
-  void hold(Item* item);
+  void hold(Item* item);  // null puts back what was held
   void fill();
+  const std::vector<Item*>& list() const;  // of this section; null keeps a cell free
+  bool hasAny() const;
+  void showItems();
+  void showHeroes();
   void feedPlayer(int number);
   void boostPlayer(int number);
   void splashOver(int number);
 };
-
-static std::string more(int gain) { return gain > 0 ? "  +" + std::to_string(gain) : ""; }
 
 // A hero to whom the chosen item can be given.
 class ItemsPage::Row : public stage::Clip {
@@ -91,15 +95,16 @@ class ItemsPage::Row : public stage::Clip {
     hitBox = {0, 0, 246, 74};
     if (!hero.inParty()) touchable = false;
     onPress = [&page, number = hero.playerNo] {
-      page.section == FOOD ? page.feedPlayer(number) : page.boostPlayer(number);
+      if (page.section == FOOD) page.feedPlayer(number);
+      else page.boostPlayer(number);
     };
   }
   void draw(Canvas& canvas) const override {
-    const stage::Clip* all = page.section == FOOD ? page.content->find("p9") : nullptr;
-    const bool here = hero.inParty(),
-               over = here && page.selectedItem && (kit::pointed(*this) || (all && kit::pointed(*all)));
-    if (over) canvas.fill({-2, -2, 250, 78}, kit::gold, 12);
-    if (over) canvas.fill({0, 0, 246, 74}, stage::rgb(0x35366e), 10);
+    const bool here = hero.inParty(), gets = here && page.selectedItem && aimedAt();
+    if (gets) {
+      canvas.fill({-2, -2, 250, 78}, kit::gold, 12);
+      canvas.fill({0, 0, 246, 74}, stage::rgb(0x35366e), 10);
+    }
     kit::draw(canvas, "well", hitBox);
     kit::draw(canvas, "portrait", {6, 9, 56, 56});
     canvas.push(Matrix::at(10, 11), {here ? 1.f : 0.3f});
@@ -107,36 +112,48 @@ class ItemsPage::Row : public stage::Clip {
     canvas.pop();
     if (!here) return;
     if (page.section == FOOD) {
-      const Meal meal = over ? mealOf(*page.selectedItem, hero) : Meal();
-      drawGauge(canvas, "hp", {72, 10, 166, 18}, hero.getHpPercent(), hero.getHp() + more(meal.health));
-      drawGauge(canvas, "mp", {72, 31, 166, 18}, hero.getMpPercent(), hero.getMp() + more(meal.magic));
-      return drawGauge(canvas, "limit", {72, 53, 166, 11}, hero.getLimitPercent());
+      drawHealth(canvas, gets ? mealOf(*page.selectedItem, hero) : Meal());
+    } else if (page.selectedItem) {
+      drawBoost(canvas, *page.selectedItem, gets);
+    } else {
+      kit::write(canvas, 74, 10, text("word.level") + " " + std::to_string(whole(hero.level)), kit::body(15));
     }
-    auto style = kit::body(15);
-    if (!page.selectedItem)
-      return kit::write(canvas, 74, 10, text("word.level") + " " + std::to_string(whole(hero.level)), style);
-    const Item& booster = *page.selectedItem;
-    const Stats::Id stat = raises(booster);
-    canvas.picture(anim::mark(value(stat)), Matrix::at(71, 8, 0.5, 0.5));
-    auto grows = [&](double y, const std::string& now, const std::string& gain) {
-      const double wide = stage::measureText(now + "  +" + gain, style).width;
-      if (over && wide > 136) style.size *= 136 / wide;
-      style.colour = kit::text;
-      kit::write(canvas, 102, y, now, style);
-      style.colour = kit::good;
-      if (over && gain != "0") kit::write(canvas, 102 + stage::measureText(now, style).width, y, "  +" + gain, style);
-    };
-    const double now = hero.getStat(stat), after = now / hero.bonus[stat] * (hero.bonus[stat] + booster.power);
-    style.size = 17;
-    grows(9, std::to_string(whole(now)), std::to_string(whole(after) - whole(now)));
-    style.size = 14;
-    grows(38, text("word.bonus") + std::to_string(whole(hero.bonus[stat] - 100)) + "%",
-          std::to_string(booster.power) + "%");
   }
 
  private:
   ItemsPage& page;
   Player& hero;
+
+  // Whether a press would feed this hero, alone or with everybody.
+  bool aimedAt() const {
+    const stage::Clip* all = page.section == FOOD ? page.content->find("p9") : nullptr;
+    return kit::pointed(*this) || (all && kit::pointed(*all));
+  }
+  void drawHealth(Canvas& canvas, const Meal& meal) const {
+    auto more = [](int gain) { return gain > 0 ? "  +" + std::to_string(gain) : ""; };
+    drawGauge(canvas, "hp", {72, 10, 166, 18}, hero.getHpPercent(), hero.getHp() + more(meal.health));
+    drawGauge(canvas, "mp", {72, 31, 166, 18}, hero.getMpPercent(), hero.getMp() + more(meal.magic));
+    drawGauge(canvas, "limit", {72, 53, 166, 11}, hero.getLimitPercent());
+  }
+  // The statistic that the booster raises and the bonus so far; with `gets`, also what both would gain.
+  void drawBoost(Canvas& canvas, const Item& booster, bool gets) const {
+    const Stats::Id stat = raises(booster);
+    canvas.picture(anim::mark(value(stat)), Matrix::at(71, 8, 0.5, 0.5));
+    auto write = [&](double y, double size, const std::string& now, const std::string& gain) {
+      auto style = kit::body(size);
+      const double wide = stage::measureText(now + "  +" + gain, style).width;
+      if (gets && wide > 136) style.size *= 136 / wide;
+      kit::write(canvas, 102, y, now, style);
+      if (!gets || gain == "0") return;
+      const double end = 102 + stage::measureText(now, style).width;
+      style.colour = kit::good;
+      kit::write(canvas, end, y, "  +" + gain, style);
+    };
+    const double now = hero.getStat(stat), after = now / hero.bonus[stat] * (hero.bonus[stat] + booster.power);
+    write(9, 17, std::to_string(whole(now)), std::to_string(whole(after) - whole(now)));
+    write(38, 14, text("word.bonus") + std::to_string(whole(hero.bonus[stat] - 100)) + "%",
+          std::to_string(booster.power) + "%");
+  }
 };
 
 void ItemsPage::selectItem(int to) {
@@ -153,77 +170,77 @@ void ItemsPage::hold(Item* item) {
 
 void ItemsPage::fill() {
   clear();
-  const char* captions[] = {"items.food", "items.boosters", "items.materials", "items.keyItems"};
-  const bool eaten = section <= BOOSTERS;
-  panel(eaten ? RIGHT : WHOLE, text(captions[section - 1]));
-  const auto& list = section == FOOD        ? Items::FOOD_SORTED
-                     : section == BOOSTERS  ? Items::STAT_LIST
-                     : section == MATERIALS ? Items::CRAFT_LIST
-                                            : Items::KEY_LIST;
+  showItems();
+  if (section <= BOOSTERS) showHeroes();
+}
 
-  std::vector<Icon*> icons;
-  for (Item* item : list) {
-    if (!item || !item->quantity) {
-      icons.push_back(nullptr);
-      continue;
-    }
-    // Another press on what is held puts it back.
-    Icon::OnClick choose;
-    if (section == BOOSTERS || (section == FOOD && eatenOutside(*item)))
-      choose = [this](const Thing& thing) {
-        Item* item = std::get<Item*>(thing);
-        hold(item == selectedItem ? nullptr : item);
-      };
-    const bool useless = section == FOOD && !choose;
-    icons.push_back(&GUI::createIcon(
-        *content, item, choose,
-        {.mode = Icon::ITEM, .tooltip = icons.size() % 13 > 8 && !eaten ? Tooltip::WORDS_LEFT : Tooltip::WORDS_RIGHT}));
-    if (useless) icons.back()->tint.alpha = 0.5f;
+const std::vector<Item*>& ItemsPage::list() const {
+  if (section == FOOD) return Items::FOOD_SORTED;
+  if (section == BOOSTERS) return Items::STAT_LIST;
+  if (section == MATERIALS) return Items::CRAFT_LIST;
+  return Items::KEY_LIST;
+}
+
+bool ItemsPage::hasAny() const {
+  return std::any_of(list().begin(), list().end(), [](const Item* item) { return item && item->quantity; });
+}
+
+void ItemsPage::showItems() {
+  const Box& box = section <= BOOSTERS ? RIGHT : WHOLE;
+  panel(box, text(TITLES[section - 1]));
+  if (!hasAny()) {
+    auto style = kit::body(16);
+    style.align = stage::TextStyle::centre;
+    writeIn({box.x + 40, 150, box.width - 80, 60}, text("items.empty"), style);
+    return;
   }
-
   struct Grid {
     int columns;
     double x, y, gap, rowGap;
   };
-  const Grid grids[] = {{6, 323, 46, 6, 0}, {2, 304, 50, 142, -124}, {13, 20, 54, 1, 4}, {5, 32, 46, 78, -70}};
+  constexpr Grid grids[] = {{6, 323, 46, 6, 0}, {2, 304, 50, 142, -124}, {13, 20, 54, 1, 4}, {5, 32, 46, 78, -70}};
   const Grid& grid = grids[section - 1];
   const double across = 50 + grid.gap, down = across + grid.rowGap;
-  const bool any = std::any_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
-  auto style = kit::body(16);
-  style.align = stage::TextStyle::centre;
-  const Box& page = eaten ? RIGHT : WHOLE;
-  if (!any) writeIn({page.x + 40, 150, page.width - 80, 60}, text("items.empty"), style);
-  for (std::size_t i = 0; any && i < list.size(); ++i) {
-    const double x = grid.x + across * double(i % std::size_t(grid.columns)),
-                 y = grid.y + down * double(i / std::size_t(grid.columns));
-    if (!icons[i]) {
-      if (list[i]) ground->make<Drawn>([=](Canvas& canvas) { kit::draw(canvas, "slot-empty", {x, y, 50, 50}); });
-    } else if (section == KEY_ITEMS || section == BOOSTERS) {
-      const std::string name = list[i]->name[std::size_t(language())];
-      const double room = across - 58;
-      if (section == KEY_ITEMS) writeIn({x + 55, y + 3, room, 44}, name, kit::body(12.5));
-      else {
-        writeIn({x + 57, y + 2, room, 24}, name, kit::body(14));
-        auto style = kit::body(12.5);
-        style.colour = kit::good;
-        writeIn({x + 57, y + 26, room, 20},
-                text("stat." + std::string(value(raises(*list[i]))) + ".short") + " +" +
-                    std::to_string(list[i]->power) + "%",
-                style);
-      }
+  std::vector<Icon*> icons;
+  for (Item* item : list()) {
+    const int number = int(icons.size());
+    const double x = grid.x + across * (number % grid.columns), y = grid.y + down * (number / grid.columns);
+    if (!item || !item->quantity) {
+      icons.push_back(nullptr);
+      if (item) ground->make<Drawn>([=](Canvas& canvas) { kit::draw(canvas, "slot-empty", {x, y, 50, 50}); });
+      continue;
+    }
+    Icon::OnClick choose;  // without it a press opens the tooltip
+    if (section == BOOSTERS || (section == FOOD && eatenOutside(*item)))
+      choose = [this, item](const Thing&) { hold(item == selectedItem ? nullptr : item); };
+    const bool left = section > BOOSTERS && number % 13 > 8;
+    Icon& icon = GUI::createIcon(*content, item, choose,
+                                 {.mode = Icon::ITEM, .tooltip = left ? Tooltip::WORDS_LEFT : Tooltip::WORDS_RIGHT});
+    if (section == FOOD && !choose) icon.tint.alpha = 0.5f;
+    icons.push_back(&icon);
+
+    const std::string& name = item->name[std::size_t(language())];
+    if (section == KEY_ITEMS) writeIn({x + 55, y + 3, across - 58, 44}, name, kit::body(12.5));
+    if (section == BOOSTERS) {
+      writeIn({x + 57, y + 2, across - 58, 24}, name, kit::body(14));
+      auto style = kit::body(12.5);
+      style.colour = kit::good;
+      const std::string stat = text("stat." + std::string(value(raises(*item))) + ".short");
+      writeIn({x + 57, y + 26, across - 58, 20}, stat + " +" + std::to_string(item->power) + "%", style);
     }
   }
   GUI::createIconMatrix(icons, grid.columns, grid.x, grid.y, grid.gap, grid.rowGap);
-  if (!eaten) return;
   if (selectedItem) markChosen(content->find(selectedItem->key));
+}
 
+void ItemsPage::showHeroes() {
   panel(LEFT);
   for (Player* hero : Players::PLAYERS) {
-    const std::string number = std::to_string(hero->playerNo);
-    content->make<Row>(*this, *hero, "p" + std::to_string(hero->playerNo + (section == FOOD ? 4 : 0)));
+    const int number = hero->playerNo;
+    content->make<Row>(*this, *hero, "p" + std::to_string(number + (section == FOOD ? 4 : 0)));
     if (section == FOOD || !hero->inParty() || selectedItem) continue;  // no reset button while an item is chosen
-    auto& reset = button("reset" + number, {90, 31 + 78.0 * (hero->playerNo - 1) + 39, 166, 28}, text("items.reset"),
-                         "violet", [this, hero] {
+    auto& reset = button("reset" + std::to_string(number), {90, 31 + 78.0 * (number - 1) + 39, 166, 28},
+                         text("items.reset"), "violet", [this, hero] {
                            resetStatBoostingItems(*hero);
                            splashOver(hero->playerNo);
                            menu.splash->go("puke");
@@ -234,17 +251,20 @@ void ItemsPage::fill() {
     // Only if the hero has eaten any boosters.
     reset.enabled = std::any_of(hero->bonus.begin(), hero->bonus.end(), [](double bonus) { return bonus != 100; });
   }
-  style.size = 13;
-  if (section == FOOD && selectedItem && selectedItem->target == TargetKinds::ALL_ALLY)
-    button("p9", {22, BUTTON_Y - 3, 240, 34}, text("items.feedAll"), "gold", [this] {
-      feedPlayer(EVERYBODY);
-    }).textSize = 16;
-  else if (!selectedItem && any) writeIn({22, BUTTON_Y - 2, 240, 34}, text("items.pickFood"), style);
-  else if (selectedItem)
-    writeIn({22, BUTTON_Y - 2, 240, 34},
-            text("word.told",
-                 {selectedItem->name[std::size_t(language())], selectedItem->description[std::size_t(language())]}),
-            style);
+
+  const Box foot{22, BUTTON_Y - 2, 240, 34};
+  auto style = kit::body(13);
+  style.align = stage::TextStyle::centre;
+  if (!selectedItem) {
+    if (hasAny()) writeIn(foot, text("items.pickFood"), style);
+  } else if (section == FOOD && selectedItem->target == TargetKinds::ALL_ALLY) {
+    auto& all =
+        button("p9", {22, BUTTON_Y - 3, 240, 34}, text("items.feedAll"), "gold", [this] { feedPlayer(EVERYBODY); });
+    all.textSize = 16;
+  } else {
+    const std::string& name = selectedItem->name[std::size_t(language())];
+    writeIn(foot, text("word.told", {name, selectedItem->description[std::size_t(language())]}), style);
+  }
 }
 
 void ItemsPage::splashOver(int number) {
@@ -283,7 +303,11 @@ void ItemsPage::boostPlayer(int number) {
 
 int moodOf(const Player& hero) {
   const int percent = hero.getHpPercent();
-  return percent >= 100 ? 3 : percent >= 75 ? 2 : percent >= 50 ? 1 : percent >= 25 ? 5 : 24;
+  if (percent >= 100) return 3;  // delighted
+  if (percent >= 75) return 2;   // content
+  if (percent >= 50) return 1;   // calm
+  if (percent >= 25) return 5;   // worried
+  return 24;                     // worn out
 }
 
 void resetStatBoostingItems(Player& hero) {

@@ -43,16 +43,16 @@ void MenuPage::markChosen(Clip* icon) {
 
 kit::Panel& MenuPage::panel(const Box& box, const std::string& title, const std::string& look) {
   // One hit box over all panels, their ribbons and gaps, so that the field behind gets no presses there.
+  double left = box.x, top = title.empty() ? box.y : box.y - 12;
+  double right = box.x + box.width, foot = box.y + box.height;
   Box& all = ground->hitBox;
-  const double top = title.empty() ? box.y : box.y - 12;
-  const Box now{box.x, top, box.width, box.y + box.height - top};
-  if (all.empty()) all = now;
-  const double right = std::max(all.x + all.width, now.x + now.width),
-               foot = std::max(all.y + all.height, now.y + now.height);
-  all.x = std::min(all.x, now.x);
-  all.y = std::min(all.y, now.y);
-  all.width = right - all.x;
-  all.height = foot - all.y;
+  if (!all.empty()) {
+    left = std::min(left, all.x);
+    top = std::min(top, all.y);
+    right = std::max(right, all.x + all.width);
+    foot = std::max(foot, all.y + all.height);
+  }
+  all = {left, top, right - left, foot - top};
   return ground->make<kit::Panel>(box, title, look);
 }
 
@@ -73,9 +73,7 @@ kit::Button& MenuPage::button(const std::string& name, const Box& box, const std
   button.moveTo(box.x, box.y);
   button.onPress = [&button, use = std::move(use)] {
     stage::playSound(button.enabled ? "press" : "refused");
-    if (!button.enabled) return;
-    auto run = use;  // a copy: it often rebuilds the page, and this button
-    run();
+    if (button.enabled) use();
   };
   return button;
 }
@@ -112,14 +110,16 @@ void drawRail(stage::Canvas& canvas, const Box& b) {
 std::vector<double> shareRow(const std::vector<std::string>& captions, double room, double gap) {
   std::vector<double> widths;
   double spare = room - gap * double(captions.size() - 1);
-  for (auto& caption : captions)
-    spare -= widths.emplace_back(stage::measureText(caption, kit::onButton("blue", 12)).width);
+  for (auto& caption : captions) {
+    widths.push_back(stage::measureText(caption, kit::onButton("blue", 12)).width);
+    spare -= widths.back();
+  }
   for (double& width : widths) width += spare / double(captions.size());
   return widths;
 }
 
-Sections::Sections(const std::string& called, const std::vector<Section>& sections, std::function<void(int)> choose)
-    : Clip(called) {
+Sections::Sections(const std::string& name, const std::vector<Section>& sections, std::function<void(int)> choose)
+    : Clip(name) {
   moveTo(368, 340);
   hitBox = {0, 0, 320, 46};
   std::vector<std::string> captions;

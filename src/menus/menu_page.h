@@ -27,10 +27,10 @@ class MenuPage : public stage::Clip {
   stage::Clip *ground, *frame, *content;
   kit::Button* back;
 
-  void clear();  // empties ground and content
-  // A golden rim for the icon that a page is about.
-  void markChosen(stage::Clip* icon);
   virtual void pointAt(Icon&) {}  // called when the mouse reaches an icon
+
+  void clear();                        // empties ground and content
+  void markChosen(stage::Clip* icon);  // gives this icon alone a golden rim; null: none
   kit::Panel& panel(const stage::Box& box, const std::string& title = {}, const std::string& look = "panel");
   kit::Label& write(double x, double y, const std::string& words, const stage::TextStyle& style);
   // Centred in the box, and shrunk to fit.
@@ -38,7 +38,6 @@ class MenuPage : public stage::Clip {
   // Runs `use` on the press, not on the release.
   kit::Button& button(const std::string& name, const stage::Box& box, const std::string& caption,
                       const std::string& tone, std::function<void()> use);
-
   // Tells the player at the pointer why a press did nothing.
   void refuse(const std::string& why);
 

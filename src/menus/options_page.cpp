@@ -19,7 +19,7 @@ using stage::Clip;
 
 namespace {
 
-// A tick box. Reads its state anew in each frame.
+// Reads its state anew in each frame.
 class TickBox : public Clip {
  public:
   TickBox(std::string name, std::string caption, const Box& box, std::function<bool()> on, std::function<void()> use)
@@ -39,6 +39,7 @@ class TickBox : public Clip {
   std::function<bool()> on;
 };
 
+// A button that is lit while its setting is on, and acts on the press.
 class Choice : public kit::Button {
  public:
   Choice(std::string called, std::string caption, const Box& box, std::string tone, std::function<bool()> on,
@@ -60,7 +61,7 @@ class Choice : public kit::Button {
   std::function<bool()> on;
 };
 
-// Jumps to where it is pressed.
+// A volume in percent. Its knob jumps to where it is pressed.
 class Slider : public Clip {
  public:
   Slider(std::string name, const int& value, double width) : Clip(std::move(name)), value(value), width(width) {
@@ -136,10 +137,10 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
            tones[i], [i] { return Options::difficulty == i; });
   caption(*this, "option.music", 20, 84);
   caption(*this, "option.sound", 20, 113);
-  auto &music = make<Slider>("music", Options::music, 160), &sound = make<Slider>("sound", Options::sound, 160);
-  music.x = sound.x = 110;
-  music.y = 86;
-  sound.y = 115;
+  auto& music = make<Slider>("music", Options::music, 160);
+  music.moveTo(110, 86);
+  auto& sound = make<Slider>("sound", Options::sound, 160);
+  sound.moveTo(110, 115);
   caption(*this, "option.control", 20, 146);
   make<KeyHint>();
   choice("mouse", text("option.mouse"), {18, 168, 151, 34}, "blue", [] { return !Options::keyboard; });
@@ -225,8 +226,8 @@ CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
     caption(*this, title, left, top);
     double down = top + 23;
     if (const std::string note = std::string(title) + ".note"; hasText(note)) {
-      make<kit::Label>(text(note), kit::caption(12)).x = left;
-      children().back()->y = top + 20;
+      auto& label = make<kit::Label>(text(note), kit::caption(12));
+      label.moveTo(left, top + 20);
       down += 15;
     }
     // In the order of their numbers.
@@ -235,7 +236,7 @@ CheatsPage::CheatsPage(std::function<void()> changed) : Clip("ticks") {
       if (one.group == group) there.push_back(&one);
     std::sort(there.begin(), there.end(), [](auto* a, auto* b) { return a->screen < b->screen; });
     for (auto* one : there) {
-      std::string key = "cheat." + std::string(one->key);
+      const std::string key = "cheat." + std::string(one->key);
       auto& tick = make<TickBox>(
           "b" + std::to_string(one->screen), text(key + ".name"), Box{left - 4, down, 300, ROW},
           [one] { return *one->flag; },
@@ -254,6 +255,6 @@ void CheatsPage::cheatClick(int number) {
   stage::playSound("press");
   for (auto& one : Options::cheats())
     if (one.screen == number) Options::set(one, !*one.flag);
-  if (number == 6) Spells::verifySkills();
+  if (number == 6) Spells::verifySkills();  // learnAllSkills
   Player::calculateSP();
 }

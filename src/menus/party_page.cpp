@@ -35,12 +35,13 @@ class PartyPage : public MenuPage {
   }
   ~PartyPage() override { stage::stopListening(release); }
   void script() override;
-  void cardMove(int position);
+  void cardMove(int position);  // picks this card up, or puts the one in hand down where the pointer is
 
  private:
-  stage::Link<stage::Clip> draggable;
-  int carried = 0, release = 0;
-  stage::Point taken;  // where the pointer was when the card was picked up
+  int release;                         // listener
+  stage::Link<stage::Clip> draggable;  // the card in hand
+  int carried = 0;                     // its position
+  stage::Point taken;                  // where the pointer was when it was picked up
 
   void fill();
   void letGo();
@@ -60,27 +61,27 @@ class Card : public kit::Panel {
     }
     GUI::createIconMatrix(icons, 6, 14, 69, 1.8);
 
-    Player& who = hero;
-    auto to = [&menu, &who](const char* other) { return [&menu, &who, other] { HeroPage::open(menu, other, who); }; };
-    struct Way {
+    auto open = [this, &menu](const char* other) { HeroPage::open(menu, other, hero); };
+    struct Use {
       const char *name, *caption, *tone;
-      std::function<void()> use;
+      std::function<void()> run;
     };
-    const Way ways[] = {{"equips", "strip.equips", "blue", to("equips")},
-                        {"stats", "party.stats", "blue", to("stats")},
+    const Use uses[] = {{"equips", "strip.equips", "blue", [open] { open("equips"); }},
+                        {"stats", "party.stats", "blue", [open] { open("stats"); }},
                         {"move", "party.move", "gold", [&page, position] { page.cardMove(position); }},
-                        {"skills", "strip.skills", "blue", to("skills")},
+                        {"skills", "strip.skills", "blue", [open] { open("skills"); }},
                         {"food", "party.food", "green", [&menu] { openFood(menu); }}};
     std::vector<std::string> captions;
-    for (auto& way : ways) captions.push_back(text(way.caption));
+    for (auto& use : uses) captions.push_back(text(use.caption));
     const auto widths = shareRow(captions, 312, 1);
     double left = 13;
-    for (std::size_t i = 0; i < std::size(ways); left += widths[i++] + 1) {
-      auto& button = make<kit::Button>(widths[i], 32, captions[i], ways[i].tone);
-      button.name = ways[i].name;
+    for (std::size_t i = 0; i < std::size(uses); ++i) {
+      auto& button = make<kit::Button>(widths[i], 32, captions[i], uses[i].tone);
+      button.name = uses[i].name;
       button.moveTo(left, 123);
       button.textSize = 12;
-      button.onPress = ways[i].use;
+      button.onPress = uses[i].run;
+      left += widths[i] + 1;
     }
   }
 

@@ -83,20 +83,30 @@ class SaveSlot : public Clip {
   std::shared_ptr<const ScreenArt> art;
 };
 
+// "2026-12-31 16:51"
+std::string dateOf(std::filesystem::file_time_type time) {
+  using namespace std::chrono;
+  const std::tm local = stage::localTime(system_clock::to_time_t(file_clock::to_sys(time)));
+  char words[20];
+  return {words, std::strftime(words, sizeof words, "%Y-%m-%d %H:%M", &local)};
+}
+
 }  // namespace
 
-SaveMenu::SaveMenu(std::function<void(int)> load) : Clip("saveMenu"), load_(std::move(load)) { init(); }
+SaveMenu::SaveMenu(std::function<void(int)> loadSlot) : Clip("saveMenu"), loadSlot(std::move(loadSlot)) { init(); }
 
 void SaveMenu::init() {
   removeChildren();
   for (int slot = 1; slot <= SaveData::autosave; ++slot) {
     const Json record = SaveData::savedGame(SaveData::nameOf(slot));
-    bool filled = record["party"].size() > 0;
+    const bool filled = record["party"].size() > 0;
     auto& there = make<SaveSlot>(slot, record);
     there.moveTo(pitchX * ((slot - 1) % 4) + 4, pitchY * ((slot - 1) / 4) + 4);
-    there.hand = load_ ? filled : slot != SaveData::autosave;
-    there.onPress = [this, slot, can = there.hand] {
-      can ? selectFile(slot) : splash->refuse(text(load_ ? "save.empty" : "save.itself"));
+    const bool can = loadSlot ? filled : slot != SaveData::autosave;
+    there.hand = can;
+    there.onPress = [this, slot, can] {
+      if (can) selectFile(slot);
+      else splash->refuse(text(loadSlot ? "save.empty" : "save.itself"));
     };
     if (!filled || slot == SaveData::autosave) continue;
     auto& remove = there.make<kit::Button>(84, 26, text("save.delete"), "red");
@@ -116,7 +126,7 @@ void SaveMenu::script() {
 }
 
 void SaveMenu::selectFile(int slot) {
-  if (load_) return load_(slot);
+  if (loadSlot) return loadSlot(slot);
   if (SaveData::savedGame(SaveData::nameOf(slot))["party"].size() == 0) return saveFile(slot);
   Question::ask(*parent(), text("save.overwriteAsk"), [this, slot] { saveFile(slot); });
 }
@@ -154,14 +164,6 @@ void SaveMenu::selectDelete(int slot) {
 
 // ---------------------------------------------------------------- files
 
-// "2026-12-31 16:51"
-static std::string dateOf(std::filesystem::file_time_type time) {
-  using namespace std::chrono;
-  const std::tm local = stage::localTime(system_clock::to_time_t(file_clock::to_sys(time)));
-  char words[20];
-  return {words, std::strftime(words, sizeof words, "%Y-%m-%d %H:%M", &local)};
-}
-
 void SaveMenu::exportFile(Clip& page) {
   SaveData::exportGame([page = stage::Link<Clip>(page)](const std::string& path) {
     if (page) Question::tell(*page, path.empty() ? text("save.noPermission") : text("save.exported", {path}));
@@ -169,8 +171,8 @@ void SaveMenu::exportFile(Clip& page) {
 }
 
 void SaveMenu::load(Clip& page, const std::string& path) {
-  auto words = stage::readFile(path);
-  if (!words || !MainMenu::beginWith(*words)) Question::tell(page, text("save.unusable"));
+  const auto record = stage::readFile(path);
+  if (!record || !MainMenu::beginWith(*record)) Question::tell(page, text("save.unusable"));
 }
 
 void SaveMenu::chooseFile(Clip& page, std::size_t from) {

@@ -12,8 +12,8 @@ class Splash;
 class SaveMenu : public stage::Clip {
  public:
   static constexpr double width = 640, height = 336;
-  // `load` takes the number of the chosen slot; without it the menu saves.
-  explicit SaveMenu(std::function<void(int)> load = {});
+  // `loadSlot` takes the number of the chosen slot; without it the menu saves.
+  explicit SaveMenu(std::function<void(int)> loadSlot = {});
 
   void init();  // reads all slots again
   void script() override;
@@ -29,6 +29,6 @@ class SaveMenu : public stage::Clip {
   static void exportFile(stage::Clip& page);
 
  private:
-  const std::function<void(int)> load_;
+  const std::function<void(int)> loadSlot;
   stage::Link<Splash> splash;
 };

@@ -26,19 +26,26 @@ using stage::Matrix;
 
 namespace {
 
+enum Type { EQUIP_SHOP, FOOD_SHOP, ITEM_SHOP, RARE_SHOP };
 struct Kind {
   const char *title, *keeper;
 };
-enum { EQUIP_SHOP, FOOD_SHOP, ITEM_SHOP, RARE_SHOP };
 constexpr Kind KINDS[] = {
     {"shop.equip", "shop1"}, {"shop.food", "shop2"}, {"shop.item", "shop3"}, {"shop.rare", "shop6"}};
 
+Type typeOf(const std::string& wares) {
+  if (wares.starts_with("EQUIP")) return EQUIP_SHOP;
+  if (wares.starts_with("RARE")) return RARE_SHOP;
+  if (wares.starts_with("FOOD")) return FOOD_SHOP;
+  return ITEM_SHOP;
+}
+
 // Shortens large prices with the units of the language.
 std::string shortPrice(long long price) {
-  auto part = [&](double unit, const char* word) { return GUI::formatNumber(double(price) / unit, 8) + word; };
-  if (language() == CHINESE)
-    return price >= 100000000 ? part(1e8, "亿") : price >= 10000 ? part(1e4, "万") : std::to_string(price);
-  return price >= 1000000 ? part(1e6, "M") : price >= 10000 ? part(1e3, "k") : std::to_string(price);
+  auto in = [&](double unit, const char* word) { return GUI::formatNumber(double(price) / unit, 8) + word; };
+  if (price < 10000) return std::to_string(price);
+  if (language() == CHINESE) return price < 100000000 ? in(1e4, "万") : in(1e8, "亿");
+  return price < 1000000 ? in(1e3, "k") : in(1e6, "M");
 }
 
 // Whether this hero can wear such a piece.
@@ -68,7 +75,7 @@ class ShopPage : public MenuPage {
   explicit ShopPage(MapMenu& menu);
 
  private:
-  int type;
+  const Type type;
   const std::string keeper;  // key of the shopkeeper's figure and texts
   const anim::Figure figure;
   std::vector<Thing> items;
@@ -76,27 +83,23 @@ class ShopPage : public MenuPage {
   Thing choice;
   long long quantity = 1;
 
-  Item* item() const { return std::holds_alternative<Item*>(choice) ? std::get<Item*>(choice) : nullptr; }
+  bool single() const { return type == EQUIP_SHOP || type == RARE_SHOP; }  // sells one at a time, and buys nothing
+  Item* item() const { return std::get<Item*>(choice); }
   long long priceOf(const Thing& thing) const;  // for one; lower while selling
   long long total() const;
-  long long most() const;
+  long long most() const;  // that can be traded at once
+  bool inStock(const Thing& thing) const;
   void fill();
   void greet(Canvas& canvas) const;
   void list(bool buying);
   void displayItems();
   void showChoice();
+  void drawChoice(Canvas& canvas) const;
   void addQuantity(long long change);
   void buyItem();
   void sellItem();
   void cancel();
 };
-
-int typeOf(const std::string& wares) {
-  return wares.starts_with("EQUIP")  ? EQUIP_SHOP
-         : wares.starts_with("RARE") ? RARE_SHOP
-         : wares.starts_with("FOOD") ? FOOD_SHOP
-                                     : ITEM_SHOP;
-}
 
 ShopPage::ShopPage(MapMenu& menu)
     : MenuPage(menu),
@@ -138,12 +141,20 @@ long long ShopPage::total() const {
 
 long long ShopPage::most() const {
   if (!buying) return item()->quantity;
+  if (single()) return 1;
   const long long price = priceOf(choice);
-  return type == EQUIP_SHOP || type == RARE_SHOP ? 1 : price ? SaveData::money / price : 999;
+  return price ? SaveData::money / price : 999;
+}
+
+bool ShopPage::inStock(const Thing& thing) const {
+  if (!buying) return std::get<Item*>(thing)->quantity > 0;
+  auto* piece = std::get_if<Equip*>(&thing);
+  return !piece || !(*piece)->owned;
 }
 
 void ShopPage::addQuantity(long long change) {
-  const long long before = std::exchange(quantity, std::max(1LL, std::min(quantity + change, most())));
+  const long long before = quantity;
+  quantity = std::max(1LL, std::min(quantity + change, most()));
   if (quantity != before) return;
   if (buying && change > 0) refuse(text("shop.tooPoor"));
   else stage::playSound("refused");
@@ -205,12 +216,11 @@ void ShopPage::fill() {
     style.align = stage::TextStyle::right;
     kit::write(canvas, 212, 260, GUI::formatSum(SaveData::money), style);
   });
-  const bool trades = type == FOOD_SHOP || type == ITEM_SHOP;
   auto add = [&](const char* name, const Box& box, const char* caption, bool lit, auto use) {
     button(name, box, text(caption), lit ? "gold" : "blue", use).textSize = 16;
   };
-  add("buy", {22, 300, trades ? 118.0 : 240, 40}, "shop.buy", !open || buying, [this] { list(true); });
-  if (trades) add("sell", {144, 300, 118, 40}, "shop.sell", open && !buying, [this] { list(false); });
+  add("buy", {22, 300, single() ? 240.0 : 118, 40}, "shop.buy", !open || buying, [this] { list(true); });
+  if (!single()) add("sell", {144, 300, 118, 40}, "shop.sell", open && !buying, [this] { list(false); });
   // Only before a list is open: the list has its own way back, and one press too many would leave the shop.
   if (!open) button("exit", {22, BUTTON_Y, 240, 34}, text("shop.exit"), "red", [this] { menu.closeMenus(); });
 }
@@ -230,60 +240,60 @@ void ShopPage::greet(Canvas& canvas) const {
   kit::drawRibbon(canvas, bubble.x + 14 + kit::ribbonWidth(who) / 2, bubble.y - 13, who);
 }
 
+struct Grid {
+  int columns;
+  double size, gap;
+};
+
+// Long lists get smaller cells.
+Grid gridFor(Type type, std::size_t count) {
+  if (type != ITEM_SHOP) return count > 15 ? Grid{5, 1, 5} : Grid{5, 1.2, 12};
+  if (count <= 35) return {7, 1, 5};
+  if (count <= 54) return {9, 0.85, 1};
+  return {10, 0.76, 1};
+}
+
 void ShopPage::displayItems() {
   panel(RIGHT, text(buying ? "shop.buy" : "shop.sell"));
-  // Long lists get smaller cells.
-  struct Grid {
-    int columns;
-    double size, gap;
-  };
-  const std::size_t count = items.size();
-  const Grid grid = type != ITEM_SHOP ? (count > 15 ? Grid{5, 1, 5} : Grid{5, 1.2, 12})
-                    : count <= 35     ? Grid{7, 1, 5}
-                    : count <= 54     ? Grid{9, 0.85, 1}
-                                      : Grid{10, 0.76, 1};
+  const Grid grid = gridFor(type, items.size());
   auto& shelf = content->make<stage::Clip>("shelf");
   shelf.scaleX = shelf.scaleY = grid.size;
   const double pitch = 50 + grid.gap;
   shelf.moveTo(RIGHT.x + (RIGHT.width - (pitch * grid.columns - grid.gap) * grid.size) / 2, 50);
+  auto choose = [this](const Thing& chosen) {
+    choice = chosen;
+    quantity = 1;
+    fill();
+  };
   std::vector<Icon*> icons;
-  bool any = false;
   for (auto& thing : items) {
+    const bool piece = std::holds_alternative<Equip*>(thing);
     const long long price = priceOf(thing);
-    if ((std::holds_alternative<Equip*>(thing) ? price : std::get<Item*>(thing)->price()) >= 500000)
-      Medals::unlock("overpriced");
-    auto* piece = std::get_if<Equip*>(&thing);
-    if (buying ? piece && (*piece)->owned : std::get<Item*>(thing)->quantity == 0) {
+    if ((piece ? price : std::get<Item*>(thing)->price()) >= 500000) Medals::unlock("overpriced");
+    if (!inStock(thing)) {
       icons.push_back(nullptr);
       continue;
     }
-    any = true;
-    Icon::text = shortPrice(price);
     const int column = int(icons.size()) % grid.columns;
-    icons.push_back(&GUI::createIcon(shelf, thing,
-                                     [this](const Thing& chosen) {
-                                       choice = chosen;
-                                       quantity = 1;
-                                       fill();
-                                     },
+    int tooltip = column * 2 > grid.columns ? Tooltip::WORDS_LEFT : Tooltip::WORDS_RIGHT;
+    if (piece) tooltip = Tooltip::EQUIP_SHOP;
+    Icon::text = shortPrice(price);
+    icons.push_back(&GUI::createIcon(shelf, thing, choose,
                                      {.enabled = !buying || price <= SaveData::money,
                                       .mode = piece ? Icon::EQUIP : Icon::ITEM,
                                       .param = Icon::IN_SHOP,
-                                      .tooltip = piece                       ? int(Tooltip::EQUIP_SHOP)
-                                                 : column * 2 > grid.columns ? int(Tooltip::WORDS_LEFT)
-                                                                             : int(Tooltip::WORDS_RIGHT)}));
+                                      .tooltip = tooltip}));
     icons.back()->onRefuse = [this] { refuse(text("shop.tooPoor")); };
   }
   Icon::text.clear();
-  for (std::size_t i = 0; any && i < icons.size(); ++i)
-    if (!icons[i])
-      shelf
-          .make<Drawn>([=](Canvas& canvas) {
-            kit::draw(
-                canvas, "slot-empty",
-                {pitch * double(i % std::size_t(grid.columns)), pitch * double(i / std::size_t(grid.columns)), 50, 50});
-          })
-          .setDepth(0);
+  const bool any = std::any_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; });
+  for (int i = 0; any && i < int(icons.size()); ++i) {
+    if (icons[std::size_t(i)]) continue;
+    auto& empty = shelf.make<Drawn>([x = pitch * (i % grid.columns), y = pitch * (i / grid.columns)](Canvas& canvas) {
+      kit::draw(canvas, "slot-empty", {x, y, 50, 50});
+    });
+    empty.setDepth(0);
+  }
   GUI::createIconMatrix(icons, grid.columns, 0, 0, grid.gap);
   if (!std::holds_alternative<std::monostate>(choice)) markChosen(shelf.find(keyOf(choice)));
   if (any) return;
@@ -295,48 +305,51 @@ void ShopPage::displayItems() {
   });
 }
 
+// What is about to be traded: its picture, what it is, how many, and the price.
+void ShopPage::drawChoice(Canvas& canvas) const {
+  canvas.push(Matrix::at(22, 40, 1.4, 1.4));
+  kit::draw(canvas, "slot", {0, 0, 50, 50});
+  canvas.picture(anim::icon(iconOf(choice)));
+  canvas.pop();
+  auto name = kit::heading(18);
+  name.colour = kit::text;
+  kit::writeIn(canvas, {102, 38, 160, 46}, nameOf(choice), name);
+  auto note = kit::body(13);
+  note.colour = kit::gold;
+  if (auto* chosen = std::get_if<Equip*>(&choice)) {
+    const Equip& piece = **chosen;
+    kit::writeIn(canvas, {102, 86, 76, 22}, "(" + Equips::typeText(piece.type) + ")", note);
+    double right = 236;
+    for (int number = 4; number >= 1; --number) {
+      if (!fits(piece.type, number)) continue;
+      drawHead(canvas, number, right, 84, 26);
+      right -= 28;
+    }
+    drawPiece(canvas, piece, {22, 114, 240, 183}, false);
+  } else {
+    const std::string owned = text("word.told", {text("word.owned"), std::to_string(item()->quantity)});
+    kit::writeIn(canvas, {102, 86, 160, 22}, "(" + owned + ")", note);
+    kit::writeIn(canvas, {24, 116, 236, 66}, descriptionOf(choice), kit::body(13));
+  }
+  if (!single()) {
+    kit::draw(canvas, "well", {100, 198, 84, 44});
+    auto count = kit::heading(22);
+    count.colour = kit::text;
+    count.align = stage::TextStyle::centre;
+    kit::write(canvas, 142, 205, "x" + std::to_string(quantity), count);
+  }
+  kit::draw(canvas, "well", {22, 303, 240, 34});
+  canvas.picture(anim::mark("coin"), Matrix::at(30, 308, 0.48, 0.48));
+  kit::writeIn(canvas, {60, 304, 80, 32}, text(single() ? "shop.price" : "shop.total"), kit::caption(14));
+  auto sum = kit::heading(19);
+  sum.outlineWidth = 0;
+  sum.align = stage::TextStyle::right;
+  kit::write(canvas, 252, 308, GUI::formatSum(total()), sum);
+}
+
 void ShopPage::showChoice() {
-  auto* piece = std::get_if<Equip*>(&choice);
-  const bool single = type == EQUIP_SHOP || type == RARE_SHOP;
-  ground->make<Drawn>([=, this](Canvas& canvas) {
-    canvas.push(Matrix::at(22, 40, 1.4, 1.4));
-    kit::draw(canvas, "slot", {0, 0, 50, 50});
-    canvas.picture(anim::icon(iconOf(choice)));
-    canvas.pop();
-    auto style = kit::heading(18);
-    style.colour = kit::text;
-    kit::writeIn(canvas, {102, 38, 160, 46}, nameOf(choice), style);
-    style = kit::body(13);
-    style.colour = kit::gold;
-    const std::string below = piece ? Equips::typeText((*piece)->type)
-                                    : text("word.told", {text("word.owned"), std::to_string(item()->quantity)});
-    kit::writeIn(canvas, {102, 86, piece ? 76.0 : 160, 22}, "(" + below + ")", style);
-    if (piece) {
-      double right = 236;
-      for (int number = 4; number >= 1; --number)
-        if (fits((*piece)->type, number)) {
-          drawHead(canvas, number, right, 84, 26);
-          right -= 28;
-        }
-    }
-    if (piece) drawPiece(canvas, **piece, {22, 114, 240, 183}, false);
-    else kit::writeIn(canvas, {24, 116, 236, 66}, descriptionOf(choice), kit::body(13));
-    if (!single) {
-      kit::draw(canvas, "well", {100, 198, 84, 44});
-      style = kit::heading(22);
-      style.colour = kit::text;
-      style.align = stage::TextStyle::centre;
-      kit::write(canvas, 142, 205, "x" + std::to_string(quantity), style);
-    }
-    kit::draw(canvas, "well", {22, 303, 240, 34});
-    canvas.picture(anim::mark("coin"), Matrix::at(30, 308, 0.48, 0.48));
-    kit::writeIn(canvas, {60, 304, 80, 32}, text(single ? "shop.price" : "shop.total"), kit::caption(14));
-    style = kit::heading(19);
-    style.outlineWidth = 0;
-    style.align = stage::TextStyle::right;
-    kit::write(canvas, 252, 308, GUI::formatSum(total()), style);
-  });
-  if (!single) {
+  ground->make<Drawn>([this](Canvas& canvas) { drawChoice(canvas); });
+  if (!single()) {
     auto add = [&](const char* name, const Box& box, const std::string& caption, long long change) {
       button(name, box, caption, "blue", [this, change] { addQuantity(change); }).textSize = 15;
     };
@@ -346,9 +359,10 @@ void ShopPage::showChoice() {
     add("add10", {226, 202, 36, 36}, "+10", 10);
     if (!buying) button("max", {100, 250, 84, 32}, text("word.all"), "blue", [this] { quantity = most(); });
   }
-  if (buying)
-    button("buyItem", {22, BUTTON_Y - 3, 136, 38}, text("shop.buy"), "gold", [this] { buyItem(); }).textSize = 17;
-  else button("sellItem", {22, BUTTON_Y - 3, 136, 38}, text("shop.sell"), "gold", [this] { sellItem(); }).textSize = 17;
+  const Box place{22, BUTTON_Y - 3, 136, 38};
+  auto& trade = buying ? button("buyItem", place, text("shop.buy"), "gold", [this] { buyItem(); })
+                       : button("sellItem", place, text("shop.sell"), "gold", [this] { sellItem(); });
+  trade.textSize = 17;
   button("cancel", {162, BUTTON_Y - 3, 100, 38}, text("word.cancel"), "violet", [this] { cancel(); });
 }
 

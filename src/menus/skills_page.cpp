@@ -56,10 +56,16 @@ class SkillsPage : public HeroPage {
   }
   void showSkills(int page);
   void selectSkill(Spell& skill);
+  void showDescription(stage::Clip& place, const Spell& skill);
+  void showStats(stage::Clip& place, Spell& skill);
+  void showNeeds(stage::Clip& place, const Spell& skill);
   void learnSkill();
   void forgetSkill();
   std::vector<Spell*> skillsOf(int page) const;
+  bool isFull(const Spell& skill) const;  // a new bonus skill, and the hero can hold no more
 };
+
+bool isBest(const Spell& skill) { return skill.level >= skill.levels(); }
 
 std::vector<Spell*> SkillsPage::skillsOf(int page) const {
   if (page == 1) {
@@ -90,10 +96,12 @@ void SkillsPage::showSkills(int page) {
       showSkills(to);
     });
   };
-  const bool more = Spells::learnAllSkills && page > 1;
   tab("p1", 286, 128, text("skills.main"), page == 1, 1);
   tab("p2", 418, 168, text("skills.bonus"), page > 1, 2);
-  if (more) tab("pageb", 590, 86, text("skills.page", {std::to_string(page == 2 ? 2 : 1)}), false, page == 2 ? 3 : 2);
+  if (Spells::learnAllSkills && page > 1) {  // turns to the other page of bonus skills
+    const int other = page == 2 ? 3 : 2;
+    tab("pageb", 590, 86, text("skills.page", {std::to_string(other - 1)}), false, other);
+  }
 
   std::vector<Icon*> icons;
   auto all = skillsOf(page);
@@ -106,12 +114,12 @@ void SkillsPage::showSkills(int page) {
   for (Spell* skill : all) {
     if (!skill || !skill->owned) continue;
     const int holder = Spells::inUse(hero(), *skill) ? Spells::inUseBy(*skill) : 0;
-    const bool best = skill->level >= skill->levels();
+    const bool best = isBest(*skill);
     const bool bright = !holder && (best || skill->AP[std::size_t(skill->level)] <= hero().AP);
-    Icon::text = holder          ? " "
-                 : !skill->level ? "+"
-                 : best          ? text("word.max")
-                                 : text("word.levelShort") + std::to_string(skill->level);
+    if (holder) Icon::text = " ";
+    else if (!skill->level) Icon::text = "+";
+    else if (best) Icon::text = text("word.max");
+    else Icon::text = text("word.levelShort") + std::to_string(skill->level);
     Icon& icon = GUI::createIcon(grid, skill, [this](const Thing& thing) { selectSkill(*std::get<Spell*>(thing)); },
                                  {.enabled = bright,
                                   .param = Icon::ON_SKILL_PAGE,
@@ -159,7 +167,7 @@ void SkillsPage::showSkills(int page) {
 }
 
 // A symbol, a number, and what it would gain.
-static void drawValue(Canvas& canvas, const Box& box, std::string_view mark, const std::string& value) {
+void drawValue(Canvas& canvas, const Box& box, std::string_view mark, const std::string& value) {
   kit::draw(canvas, "well", box);
   if (!mark.empty()) canvas.picture(anim::mark(mark), Matrix::at(box.x + 3, box.y + 3, 0.4, 0.4));
   auto style = kit::body(14);
@@ -174,28 +182,58 @@ static void drawValue(Canvas& canvas, const Box& box, std::string_view mark, con
   kit::write(canvas, box.x + 26 + after, box.y + box.height / 2 - style.size * 0.65, value.substr(plus), style);
 }
 
+bool SkillsPage::isFull(const Spell& skill) const {
+  return menu.bonusSkill && !skill.level && !skill.limitType() && Spells::countBonusSkills(hero()) >= FULL;
+}
+
 void SkillsPage::selectSkill(Spell& skill) {
   Player& hero = this->hero();
-  const bool bonus = menu.bonusSkill, held = Spells::inUse(hero, skill), best = skill.level >= skill.levels();
-  const int price = best ? 0 : skill.AP[std::size_t(skill.level)];
-  const bool full = bonus && !skill.level && !skill.limitType() && Spells::countBonusSkills(hero) >= FULL;
-  const bool canLearn = !best && price <= hero.AP && Spells::canLearnSkill(hero, skill, bonus) && !held && !full;
-  if (selectedSkill != &skill)
-    mood = canLearn                                     ? (skill.level ? CONTENT : EAGER)
-           : held                                       ? TAKEN
-           : best                                       ? CALM
-           : !Spells::canLearnSkill(hero, skill, bonus) ? PUZZLED
-                                                        : TOO_DEAR;
+  const bool bonus = menu.bonusSkill, held = Spells::inUse(hero, skill), best = isBest(skill);
+  const bool ready = Spells::canLearnSkill(hero, skill, bonus);
+  const bool canLearn = !best && ready && !held && !isFull(skill) && skill.AP[std::size_t(skill.level)] <= hero.AP;
+  if (selectedSkill != &skill) {
+    if (canLearn) mood = skill.level ? CONTENT : EAGER;
+    else if (held) mood = TAKEN;
+    else if (best) mood = CALM;
+    else mood = ready ? TOO_DEAR : PUZZLED;
+  }
   selectedSkill = &skill;
   markChosen(content->find("skills." + std::string(skill.key)));
   GUI::removeIcons(Icon::FOR_SHOW);
   if (auto* old = details->find("skill")) old->remove();
   auto& place = details->make<Clip>("skill");
+  showDescription(place, skill);
+  showStats(place, skill);
+  showNeeds(place, skill);
 
-  // ---- what it can do
-  const std::string name = skill.name[std::size_t(language())];
-  std::string title = name, caption;
-  if (best) {
+  auto add = [&](const char* name, double x, double width, const std::string& caption, const char* tone,
+                 auto use) -> kit::Button& {
+    auto& button = place.make<kit::Button>(width, 34, caption, tone);
+    button.name = name;
+    button.moveTo(x, BUTTON_Y);
+    button.onPress = use;
+    return button;
+  };
+  if (canLearn) {
+    const std::string& caption = text(skill.level ? "skills.raise" : "skills.learn");
+    add("learn", 20, 126, caption, "gold", [this] { learnSkill(); }).icon = anim::icon(skill.icon);
+  }
+  if (held) {
+    const std::string holder = nameOf(Players::PLAYERS[std::size_t(Spells::inUseBy(skill) - 1)]);
+    place.make<Drawn>([words = text("skills.heldBy", {holder})](Canvas& canvas) {
+      auto style = kit::body(15);
+      style.colour = kit::gold;
+      style.align = stage::TextStyle::centre;
+      kit::writeIn(canvas, {24, BUTTON_Y, 226, 30}, words, style);
+    });
+  } else if (bonus && skill.level) {
+    add("forget", 150, 102, text("skills.forget"), "violet", [this] { forgetSkill(); });
+  }
+}
+
+void SkillsPage::showDescription(Clip& place, const Spell& skill) {
+  std::string title = skill.name[std::size_t(language())], caption;  // caption: of the numbers below
+  if (isBest(skill)) {
     caption = text("skills.best");
   } else if (!skill.level) {
     title += " - " + text("menu.newSkill");
@@ -204,61 +242,85 @@ void SkillsPage::selectSkill(Spell& skill) {
     title += " - " + text("word.level") + "\u00a0" + std::to_string(skill.level);
     caption = text("skills.next");
   }
-  const int level = best ? skill.level : skill.level + 1;
-  const SpellStats next = skill.getStats(100, level), now = skill.getStats(100, std::max(1, skill.level));
-  std::string power = std::to_string(whole(next.damage));
-  if (!best && skill.level && next.damage != 0)
-    power = std::to_string(whole(now.damage)) + "+" + std::to_string(whole(next.damage) - whole(now.damage));
-  Element::Id element = skill.element;
-  std::string degree = element == Element::NONE ? "" : std::to_string(skill.elementDegree) + "%";
-  if (element == Element::WEAPON) {
-    element = hero.weapon->element;
-    degree =
-        element == Element::NONE ? "" : std::to_string(skill.elementDegree * hero.weapon->elementDegree / 100) + "%";
-  }
-  place.make<Drawn>([=, &skill, &hero](Canvas& canvas) {
+  place.make<Drawn>([=, &skill, bonus = menu.bonusSkill](Canvas& canvas) {
     auto style = kit::heading(18);
     style.colour = kit::text;
     style.lineHeight = 1.15;
     kit::writeIn(canvas, {97, 33, 156, bonus ? 40.0 : 66}, title, style);
     // The heroes who can learn it.
     for (int number = 1; bonus && number <= 4; ++number) {
-      canvas.push(Matrix::at(63 + 35 * number, 73), {Spells::learnAllSkills || skill.playableBy(number) ? 1.f : 0.25f});
+      const bool can = Spells::learnAllSkills || skill.playableBy(number);
+      canvas.push(Matrix::at(63 + 35 * number, 73), {can ? 1.f : 0.25f});
       drawHead(canvas, number, 0, 0, 27);
       canvas.pop();
     }
     kit::writeIn(canvas, {24, 104, 226, 54}, skill.description[std::size_t(language())], kit::body(13));
     kit::writeIn(canvas, {24, 161, 226, 17}, caption, kit::caption(12));
-    const std::string_view type = skill.type == Stats::ATTACK         ? "attack"
-                                  : skill.type == Stats::MAGIC_ATTACK ? "magicAttack"
-                                  : next.damage != 0                  ? "HP"
-                                                                      : "";
-    drawValue(canvas, {22, 180, 112, 27}, type, skill.type == Stats::NONE && power == "0" ? "-" : power);
-    drawValue(canvas, {138, 180, 112, 27},
-              element == Element::NONE      ? ""
-              : element == Element::HEALING ? "regen"
-                                            : value(element),
-              degree.empty() ? "-" : degree);
+  });
+}
+
+// The skill's numbers at the level that can be learnt next, and what that costs.
+void SkillsPage::showStats(Clip& place, Spell& skill) {
+  const Player& hero = this->hero();
+  const bool best = isBest(skill);
+  const SpellStats next = skill.getStats(100, best ? skill.level : skill.level + 1);
+  const SpellStats now = skill.getStats(100, std::max(1, skill.level));
+
+  std::string_view type;
+  if (skill.type == Stats::ATTACK) type = "attack";
+  else if (skill.type == Stats::MAGIC_ATTACK) type = "magicAttack";
+  else if (next.damage != 0) type = "HP";
+  std::string power = std::to_string(whole(next.damage));
+  if (!best && skill.level && next.damage != 0)
+    power = std::to_string(whole(now.damage)) + "+" + std::to_string(whole(next.damage) - whole(now.damage));
+  if (skill.type == Stats::NONE && power == "0") power = "-";
+
+  Element::Id element = skill.element;
+  int share = skill.elementDegree;
+  if (element == Element::WEAPON) {
+    element = hero.weapon->element;
+    share = share * hero.weapon->elementDegree / 100;
+  }
+  std::string_view mark;
+  std::string degree = "-";
+  if (element != Element::NONE) {
+    mark = element == Element::HEALING ? "regen" : value(element);
+    degree = std::to_string(share) + "%";
+  }
+
+  std::string points;  // those that the hero has, and the price
+  stage::Colour colour = kit::good;
+  if (!best && !isFull(skill)) {
+    const int price = skill.AP[std::size_t(skill.level)];
+    points = std::to_string(hero.AP) + "/" + std::to_string(price);
+    if (price > hero.AP) colour = kit::bad;
+  }
+  place.make<Drawn>([=](Canvas& canvas) {
+    drawValue(canvas, {22, 180, 112, 27}, type, power);
+    drawValue(canvas, {138, 180, 112, 27}, mark, degree);
     drawValue(canvas, {22, 210, 112, 27}, "MP", std::to_string(whole(next.MP)));
     kit::draw(canvas, "well", {138, 210, 112, 27});
-    if (!best && !full) {
-      kit::writeIn(canvas, {143, 211, 30, 24}, text("word.ap"), kit::caption(12));
-      style = kit::body(13.5);
-      style.align = stage::TextStyle::right;
-      style.colour = price > hero.AP ? kit::bad : kit::good;
-      const std::string words = std::to_string(hero.AP) + "/" + std::to_string(price);
-      if (double width = stage::measureText(words, style).width; width > 72) style.size *= 72 / width;
-      kit::write(canvas, 245, 223.5 - style.size * 0.65, words, style);
-    }
-    if (full) kit::writeIn(canvas, {24, 240, 226, 20}, text("skills.full"), kit::caption(12));
+    if (points.empty()) return;
+    kit::writeIn(canvas, {143, 211, 30, 24}, text("word.ap"), kit::caption(12));
+    auto style = kit::body(13.5);
+    style.align = stage::TextStyle::right;
+    style.colour = colour;
+    if (double width = stage::measureText(points, style).width; width > 72) style.size *= 72 / width;
+    kit::write(canvas, 245, 223.5 - style.size * 0.65, points, style);
   });
+}
 
-  // ---- what it needs
+// The skills that this one depends on, or that the hero holds as many as he can.
+void SkillsPage::showNeeds(Clip& place, const Spell& skill) {
   const auto needed = skill.getDependencies();
-  if (!needed.empty() && !full) {
+  if (isFull(skill)) {
+    place.make<Drawn>([](Canvas& canvas) {
+      kit::writeIn(canvas, {24, 240, 226, 20}, text("skills.full"), kit::caption(12));
+    });
+  } else if (!needed.empty()) {
     std::string caption = text("skills.needs");
     if (const std::string& skills = text("menu.skillsS"); !skills.empty()) caption += " " + skills;
-    if (needed.size() > 1) caption += " " + text(bonus ? "skills.needsOne" : "skills.needsAll");
+    if (needed.size() > 1) caption += " " + text(menu.bonusSkill ? "skills.needsOne" : "skills.needsAll");
     place.make<Drawn>([=](Canvas& canvas) { kit::writeIn(canvas, {24, 241, 226, 17}, caption, kit::caption(12)); });
   }
   auto& row = place.make<Clip>("needs");
@@ -266,34 +328,13 @@ void SkillsPage::selectSkill(Spell& skill) {
   row.scaleX = row.scaleY = 0.8;
   std::vector<Icon*> icons;
   Icon::text = " ";
-  for (Spell* one : needed)
-    icons.push_back(&GUI::createIcon(
-        row, one, {},
-        {.enabled = Spells::hasSpell(hero, *one), .param = Icon::FOR_SHOW, .tooltip = Tooltip::NAME_RIGHT}));
+  for (Spell* one : needed) {
+    const bool known = Spells::hasSpell(hero(), *one);
+    icons.push_back(
+        &GUI::createIcon(row, one, {}, {.enabled = known, .param = Icon::FOR_SHOW, .tooltip = Tooltip::NAME_RIGHT}));
+  }
   Icon::text.clear();
   GUI::createIconMatrix(icons, 4, 0, 0, 2);
-  // ---- what can be done
-  auto add = [&](const char* name, double x, double width, const std::string& caption, const char* tone, auto use) {
-    auto& button = place.make<kit::Button>(width, 34, caption, tone);
-    button.name = name;
-    button.moveTo(x, BUTTON_Y);
-    button.onPress = use;
-    return &button;
-  };
-  if (canLearn)
-    add("learn", 20, 126, text(skill.level ? "skills.raise" : "skills.learn"), "gold", [this] { learnSkill(); })->icon =
-        anim::icon(skill.icon);
-  if (held)
-    place.make<Drawn>(
-        [words = text("skills.heldBy", {nameOf(Players::PLAYERS[std::size_t(Spells::inUseBy(skill) - 1)])})](
-            Canvas& canvas) {
-          auto style = kit::body(15);
-          style.colour = kit::gold;
-          style.align = stage::TextStyle::centre;
-          kit::writeIn(canvas, {24, BUTTON_Y, 226, 30}, words, style);
-        });
-  if (bonus && skill.level && !held)
-    add("forget", 150, 102, text("skills.forget"), "violet", [this] { forgetSkill(); });
 }
 
 void SkillsPage::learnSkill() {

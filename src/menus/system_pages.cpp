@@ -22,8 +22,7 @@ class SettingsPage : public MenuPage {
     back->caption = text("word.back");
     panel(WHOLE, text(title));
     auto& all = content->make<Page>(std::move(changed));
-    all.x = 20;
-    all.y = 25;
+    all.moveTo(20, 25);
     button(other, {37, BUTTON_Y, 254, 34}, text("option." + std::string(other)), "gold", [this, next] {
       (this->*next)();
     }).textSize = 15;

@@ -82,10 +82,10 @@ class MapTile : public stage::Clip {
     if (frame() == UNKNOWN || !screen)
       return canvas.fill({1.5, 1.5, WIDTH - 3, HEIGHT - 3}, stage::rgb(0x8a6a44, 0.18), 4);
     canvas.fill({0, 0, WIDTH, HEIGHT}, stage::rgb(0x4a3428), 3);
-    // Until it is painted, it has the colour of its land.
+    // Until the picture is there, the tile has the colour of its land.
     auto picture = Miniature::of(*screen).picture();
-    if (!picture) painted = stage::ticks();
-    const float there = std::min(1.f, float(stage::ticks() - painted) / 8);
+    if (!picture) waited = stage::ticks();
+    const float there = std::min(1.f, float(stage::ticks() - waited) / 8);
     if (there < 1)
       canvas.fill({1, 1, WIDTH - 2, HEIGHT - 2}, svg::parsed(Theme::find(screen->theme).colour("ground", 1)), 2);
     if (picture) {
@@ -100,7 +100,7 @@ class MapTile : public stage::Clip {
 
  private:
   const MapScreen* screen;
-  mutable long painted = -100;  // the last tick without its picture
+  mutable long waited = -100;  // the last tick without the picture
 };
 
 class WorldMapPage : public MenuPage {
@@ -110,11 +110,10 @@ class WorldMapPage : public MenuPage {
     const Maps& field = *menu.maps;
     for (int row = 0; row < DOWN; ++row)
       for (int column = 0; column < ACROSS; ++column) {
-        const bool here = column == field.mapX && row == field.mapY;
-        content->make<MapTile>(column, row,
-                               here                                                     ? MapTile::HERE
-                               : field.mapVisits[std::size_t(row)][std::size_t(column)] ? MapTile::VISITED
-                                                                                        : MapTile::UNKNOWN);
+        auto look = MapTile::UNKNOWN;
+        if (field.mapVisits[std::size_t(row)][std::size_t(column)]) look = MapTile::VISITED;
+        if (column == field.mapX && row == field.mapY) look = MapTile::HERE;
+        content->make<MapTile>(column, row, look);
       }
     if (field.mapX >= ACROSS) return;  // Mount Draft isn't on the map
     content->make<Drawn>([x = 20 + WIDTH * (field.mapX + 0.5), y = 42 + HEIGHT * (field.mapY + 0.5)](Canvas& canvas) {

@@ -213,7 +213,7 @@ void ItemsPage::showItems() {
     Icon::OnClick choose;  // without it a press opens the tooltip
     if (section == BOOSTERS || (section == FOOD && eatenOutside(*item)))
       choose = [this, item](const Thing&) { hold(item == selectedItem ? nullptr : item); };
-    const bool left = section > BOOSTERS && number % 13 > 8;
+    const bool left = section > BOOSTERS && x > 450;  // beside the right edge its tooltip opens to the left
     Icon& icon = GUI::createIcon(*content, item, choose,
                                  {.mode = Icon::ITEM, .tooltip = left ? Tooltip::WORDS_LEFT : Tooltip::WORDS_RIGHT});
     if (section == FOOD && !choose) icon.tint.alpha = 0.5f;

@@ -7,7 +7,6 @@
 #include "battle/player.h"
 #include "data/equips.h"
 #include "data/foe_kinds.h"
-#include "data/items.h"
 #include "data/spells.h"
 #include "data/texts.h"
 #include "interface/gui.h"

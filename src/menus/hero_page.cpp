@@ -1,16 +1,15 @@
 #include "menus/hero_page.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "anim/icon_art.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/texts.h"
-#include "interface/gui.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/options.h"
-#include "world/map_player.h"
 
 using stage::Box;
 using stage::Canvas;

@@ -3,7 +3,6 @@
 #include "menus/items_page.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "anim/icon_art.h"
 #include "battle/hero_figure.h"
@@ -15,7 +14,6 @@
 #include "menus/pages.h"
 #include "stage/stage.h"
 #include "state/medals.h"
-#include "world/map_player.h"
 #include "world/splash.h"
 
 using stage::Box;

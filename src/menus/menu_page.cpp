@@ -1,9 +1,10 @@
 #include "menus/menu_page.h"
 
+#include <algorithm>
+
 #include "data/texts.h"
 #include "interface/gui.h"
 #include "stage/sound.h"
-#include "stage/stage.h"
 #include "state/options.h"
 #include "world/splash.h"
 

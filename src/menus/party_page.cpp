@@ -2,7 +2,6 @@
 // another place: the first hero leads, the fourth stands by in battle.
 #include <algorithm>
 
-#include "anim/icon_art.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/texts.h"

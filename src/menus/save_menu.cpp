@@ -12,6 +12,7 @@
 #include "save/save_data.h"
 #include "shell/main_menu.h"
 #include "stage/clock.h"
+#include "stage/json.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/options.h"

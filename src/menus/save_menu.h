@@ -5,7 +5,6 @@
 #include <string>
 
 #include "stage/clip.h"
-#include "stage/json.h"
 
 class Splash;
 

@@ -1,6 +1,6 @@
 // The four kinds of shop. Food and materials are bought and sold in any number, equipment and rare food one at a time;
 // the price of a rare food doubles with each purchase.
-#include <cmath>
+#include <algorithm>
 
 #include "anim/figure.h"
 #include "anim/icon_art.h"

@@ -1,7 +1,6 @@
 // Where heroes spend their ability points. The first page has a hero's own skills; the others have those that several
 // heroes can learn, but only one at a time can hold. Forgetting one of these gives all its points back.
 #include <algorithm>
-#include <cmath>
 
 #include "anim/icon_art.h"
 #include "battle/hero_figure.h"
@@ -15,7 +14,6 @@
 #include "stage/stage.h"
 #include "state/medals.h"
 #include "state/options.h"
-#include "world/map_player.h"
 #include "world/splash.h"
 
 using stage::Box;

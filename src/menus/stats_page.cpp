@@ -8,7 +8,6 @@
 #include "interface/gui.h"
 #include "menus/hero_page.h"
 #include "menus/pages.h"
-#include "world/map_player.h"
 
 namespace {
 

@@ -6,13 +6,12 @@
 #include "anim/icon_art.h"
 #include "battle/battle.h"
 #include "battle/player.h"
-#include "data/items.h"
+#include "battle/ui/bars.h"
 #include "interface/gui.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/bgm.h"
 #include "state/game.h"
-#include "state/options.h"
 
 using stage::Canvas;
 using stage::Matrix;
@@ -23,13 +22,8 @@ constexpr double wide = 326, firstRow = 73, rowHeight = 33, totals = 206, dropsT
 constexpr double totalWide = 96;
 constexpr int columns = 6, mostDrops = 24;
 
-Player* heroAt(int slot) {
-  if (slot == 3) return Battle::standbyPlayer;
-  return slot < int(Battle::players.size()) ? Battle::players[slot] : nullptr;
-}
-
 // With fewer than four heroes the panel begins lower, and its rows with it.
-double top() { return rowHeight * std::clamp(4.0 - double(Game::party.size()), 0.0, 3.0); }
+double panelTop() { return rowHeight * std::clamp(4.0 - double(Game::party.size()), 0.0, 3.0); }
 
 class Head : public stage::Clip {
  public:
@@ -129,7 +123,7 @@ class AwardFader : public stage::Clip {
     }
     if (now == 4) BGM::play(BGM::VICTORY);
     // Moves the foes' bars down, out of the way.
-    if (stage::Clip* bars = panel.parent()->find("foeBars"); now <= 24) bars->y += 1.2 * now;
+    if (now <= 24) panel.parent()->find("foeBars")->y += 1.2 * now;
     if (now >= 4 && now <= 24) panel.x += (home - panel.x) / 3;
     if (now == 25) panel.x = home;
     if (now >= 20) static_cast<Stars*>(panel.find("stars"))->age = now - 20;
@@ -152,7 +146,7 @@ AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
   x = 404;
   visible = false;
   stars = &make<Stars>();
-  stars->moveTo(wide / 2, top() + 42);
+  stars->moveTo(wide / 2, panelTop() + 42);
   for (int i = 0; i < 4; ++i) {
     const std::string p = std::to_string(i);
     Slot& slot = slots[i];
@@ -160,7 +154,7 @@ AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
     slot.expBar = &make<ExpBar>("expBar" + p, false);
     slot.gainBar = &make<ExpBar>("expBar" + p + "2", true);
     slot.lvl = &make<LevelUp>("lvl" + p);
-    const double row = top() + firstRow + rowHeight * i;
+    const double row = panelTop() + firstRow + rowHeight * i;
     slot.icon->moveTo(15, row);
     for (stage::Clip* bar : {slot.expBar, slot.gainBar}) bar->moveTo(56, row + 8);
     slot.lvl->moveTo(142, row + 14);
@@ -222,12 +216,12 @@ void AwardDisplay::init() {
   drops = int(icons.size());
   GUI::createIconMatrix(icons, columns, 10, dropsTop);
   const int rows = (drops + columns - 1) / columns;
-  const double foot = drops ? dropsTop + 51 * rows + 4 : totals + 38;
-  done->y = foot;
-  cont->y = foot + 8;
-  high = foot + 50;
-  y = std::round((500 - high - top()) / 2);
-  hitBox = {0, top(), wide, high - top()};
+  const double buttonTop = drops ? dropsTop + 51 * rows + 4 : totals + 38;
+  done->y = buttonTop;
+  cont->y = buttonTop + 8;
+  foot = buttonTop + 50;
+  y = std::round((500 - foot - panelTop()) / 2);
+  hitBox = {0, panelTop(), wide, foot - panelTop()};
 }
 
 void AwardDisplay::write(double part) {
@@ -266,8 +260,8 @@ void AwardDisplay::addExp(int i, double part) {
 }
 
 void AwardDisplay::draw(Canvas& canvas) const {
-  const double top = ::top();
-  kit::draw(canvas, "panel", {0, top, wide, high - top});
+  const double top = panelTop();
+  kit::draw(canvas, "panel", {0, top, wide, foot - top});
   auto title = kit::heading(19);
   title.align = stage::TextStyle::centre;
   const double ribbon = stage::measureText(text("battle.victory"), title).width + 56;

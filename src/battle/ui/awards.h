@@ -2,7 +2,6 @@
 // button that leaves the battle.
 #pragma once
 #include <array>
-#include <string>
 
 #include "battle/rewards.h"
 #include "interface/panels.h"
@@ -21,15 +20,17 @@ class AwardDisplay : public stage::Clip {
   struct Slot {
     stage::Clip *icon, *expBar, *gainBar, *lvl;
   };
-  void addExp(int slot, double part);
-  void write(double part);
   std::array<Slot, 4> slots;
   kit::Label *expBox, *goldBox, *apBox, *cont;
   kit::Button* done;
   stage::Clip *stars, *fader;
-  double k = 0;
-  Rewards::Progress a{};
+  double k = 0;                // the part that has been counted up, 0 to 1
+  Rewards::Progress a{};       // experience before and after
   std::array<int, 4> level{};  // as shown: the old one until its bar is full
-  double high = 0, homeX = 0;
+  double foot = 0;             // the panel's lower edge
   int drops = 0;
+
+  // Show the sums and a hero's experience when this part is counted up.
+  void write(double part);
+  void addExp(int slot, double part);
 };

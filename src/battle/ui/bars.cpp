@@ -150,8 +150,8 @@ PlayerBars::PlayerBars() : Clip("playerBars") {
               &section,
               &button};
     if (i == 3)  // the standby hero is dimmed
-      for (stage::Clip* part : {(stage::Clip*)slot.hpBar, (stage::Clip*)slot.mpBar, (stage::Clip*)slot.limitBar,
-                                (stage::Clip*)slot.hpBox, (stage::Clip*)slot.mpBox, slot.icon})
+      for (stage::Clip* part : std::initializer_list<stage::Clip*>{slot.hpBar, slot.mpBar, slot.limitBar, slot.hpBox,
+                                                                   slot.mpBox, slot.icon})
         part->tint.alpha = 0.68f;
     slots.push_back(slot);
   }
@@ -159,6 +159,11 @@ PlayerBars::PlayerBars() : Clip("playerBars") {
   spBar->x = 38;
   spBox = &number(*this, "spBox", 152, 0, 12);
   update();
+}
+
+Player* heroAt(int row) {
+  if (row == 3) return Battle::standbyPlayer;
+  return row < int(Battle::players.size()) ? Battle::players[row] : nullptr;
 }
 
 double PlayerBars::spare() const { return heroRows[3] + toSp - spRow; }
@@ -171,28 +176,30 @@ void PlayerBars::update() {
   if (Battle::players.empty()) return;
   for (int i = 0; i < 4; ++i) {
     Slot& slot = slots[i];
-    const Player* hero = i == 3                            ? Battle::standbyPlayer
-                         : i < int(Battle::players.size()) ? Battle::players[i]
-                                                           : nullptr;
-    for (stage::Clip* part :
-         {(stage::Clip*)slot.hpBar, (stage::Clip*)slot.mpBar, (stage::Clip*)slot.limitBar, slot.section})
+    const Player* hero = heroAt(i);
+    for (stage::Clip* part : std::initializer_list<stage::Clip*>{slot.hpBar, slot.mpBar, slot.limitBar, slot.section})
       part->visible = hero != nullptr;
     slot.stats->visible = hero && frame() == 1;  // not once the battle is won
-    slot.hpBox->text = !hero ? "" : hero->maxHP < 100000 ? hero->getHp() : GUI::formatSum(hero->realHP);
-    slot.mpBox->text = hero ? hero->getMp() : "";
-    fit(*slot.hpBox, 66);
-    fit(*slot.mpBox, 46);
     slot.icon->go(hero ? hero->playerNo : 5, false);
     slot.ready = hero && hero->limit >= 100;
-    if (!hero) continue;
-    slot.hpBar->show(hero->getHpPercent());
-    slot.mpBar->show(hero->getMpPercent());
-    slot.limitBar->show(hero->getLimitPercent());
-    slot.hpBox->style.colour = hero->getHpPercent() <= 26 ? stage::rgb(0xffb4a4) : kit::text;
-    static_cast<Head*>(slot.icon)->asleep = hero->dead;
+    slot.hpBox->text.clear();
+    slot.mpBox->text.clear();
+    if (hero) show(slot, *hero);
   }
   spBox->text = text("word.sp") + " " + std::to_string(Battle::SP) + "/" + std::to_string(Battle::maxSP);
   spBar->show(Battle::maxSP ? int(std::floor(double(Battle::SP) / Battle::maxSP * 100)) : 1);
+}
+
+void PlayerBars::show(Slot& slot, const Player& hero) {
+  slot.hpBar->show(hero.getHpPercent());
+  slot.mpBar->show(hero.getMpPercent());
+  slot.limitBar->show(hero.getLimitPercent());
+  slot.hpBox->text = hero.maxHP < 100000 ? hero.getHp() : GUI::formatSum(hero.realHP);
+  slot.mpBox->text = hero.getMp();
+  fit(*slot.hpBox, 66);
+  fit(*slot.mpBox, 46);
+  slot.hpBox->style.colour = hero.getHpPercent() <= 26 ? stage::rgb(0xffb4a4) : kit::text;
+  static_cast<Head*>(slot.icon)->asleep = hero.dead;
 }
 
 void PlayerBars::draw(Canvas& canvas) const {
@@ -260,9 +267,9 @@ void FoeBars::giveWay(double listEnds) {
 void FoeBars::script() { x = std::abs(goal - x) < 1 ? goal : x + (goal - x) / 3; }
 
 void FoeBars::updateWave() {
-  waveBox->text = text("battle.wave", {Global::endlessBattle ? std::to_string(Global::endlessBattleWave)
-                                                             : std::to_string(Battle::wave) + "/" +
-                                                                   std::to_string(Battle::foeWaves.size())});
+  std::string wave = std::to_string(Battle::wave) + "/" + std::to_string(Battle::foeWaves.size());
+  if (Global::endlessBattle) wave = std::to_string(Global::endlessBattleWave);
+  waveBox->text = text("battle.wave", {wave});
 }
 
 void FoeBars::draw(Canvas& canvas) const {

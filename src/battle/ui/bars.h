@@ -24,6 +24,9 @@ class Gauge : public stage::Clip {
   long since = -1000;
 };
 
+// Who stands in this row of a panel: 0 to 2 the fighting heroes, 3 the standby one. Null if nobody does.
+Player* heroAt(int row);
+
 class PlayerBars : public stage::Clip {
  public:
   PlayerBars();
@@ -39,6 +42,7 @@ class PlayerBars : public stage::Clip {
     stage::Clip *icon, *section, *stats;
     bool ready = false;  // the limit gauge is full
   };
+  static void show(Slot& slot, const Player& hero);
   std::vector<Slot> slots;
   double spRow;  // the middle of the summon points, below the last hero
   Gauge* spBar;

@@ -1,8 +1,8 @@
 #include "battle/ui/battle_menu.h"
 
 #include <algorithm>
+#include <cmath>
 
-#include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
@@ -43,8 +43,10 @@ class PlayerArrow : public stage::Clip {
   }
   void draw(stage::Canvas& canvas) const override {
     const int now = frame();
-    const double grown = now < 8 ? 0.5 + 0.125 * (now - 4) : now >= 73 ? std::max(0.0, 1 - (now - 72) / 6.0) : 1;
-    if (grown > 0) kit::draw(canvas, "arrow", 0, 3 * std::sin(now * 6.283 / 20), grown);
+    double size = 1;
+    if (now < 8) size = 0.5 + 0.125 * (now - 4);
+    if (now >= 73) size = 1 - (now - 72) / 6.0;
+    if (size > 0) kit::draw(canvas, "arrow", 0, 3 * std::sin(now * 6.283 / 20), size);
   }
 };
 
@@ -156,7 +158,9 @@ void BattleMenu::startTurn() {
 void BattleMenu::selectSkill(Battle::Selected command) {
   hideStats();
   removeCrosshairs();
-  cursor->show(command.spell ? command.spell->icon : command.item ? command.item->icon : int(Icon::EMPTY));
+  cursor->show(Icon::EMPTY);
+  if (command.spell) cursor->show(command.spell->icon);
+  if (command.item) cursor->show(command.item->icon);
   cursor->visible = true;
   hideSkillMenus();
   commandMenu->show(CommandMenu::CANCEL);
@@ -351,5 +355,6 @@ void BattleMenu::say(const std::string& words, const Speaker& speaker) {
   hideStats();
   speechBox->say(words, speaker);
 }
+
 bool BattleMenu::speaking() const { return speechBox->busy(); }
 void BattleMenu::nextText() { speechBox->nextText(); }

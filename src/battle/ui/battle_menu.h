@@ -46,8 +46,14 @@ class BattleMenu : public stage::Clip {
   void onRightClick();
 
   // The lists.
-  void openRecentMenu(), openAttackMenu(), openTacticsMenu(), openSkillMenu(), openSpecialMenu(), openSummonMenu(),
-      openEquipMenu(), openItemMenu();
+  void openRecentMenu();
+  void openAttackMenu();
+  void openTacticsMenu();
+  void openSkillMenu();
+  void openSpecialMenu();
+  void openSummonMenu();
+  void openEquipMenu();
+  void openItemMenu();
   void hideSkillMenus();
   void selectEquip(Equip& worn);
   void selectEquip2(Equip* piece);
@@ -83,7 +89,6 @@ class BattleMenu : public stage::Clip {
   void shake(const std::string& kind);
 
  private:
-  friend class IconPanel;
   void makeDisplays();            // under the lists
   void makeOverlays();            // over all
   void giveWay(double listEnds);  // lets the foes' bars make room
@@ -110,5 +115,7 @@ class BattleMenu : public stage::Clip {
   // Closes what is open. False if that was this very menu: then the recent skills are shown instead.
   bool switchTo(const std::string& menu);
   void openList(IconPanel& panel);
-  void openSkills(const std::vector<Spell*>& skills, IconPanel& panel, double y, double upToTwoRows);
+  // `top`: the y of the first row in the panel. `upToTwoRows`: the panel's y for one or two rows; longer lists, or all
+  // if it is 0, end at the lower edge.
+  void openSkills(const std::vector<Spell*>& skills, IconPanel& panel, double top, double upToTwoRows);
 };

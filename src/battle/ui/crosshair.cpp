@@ -19,7 +19,7 @@ Crosshair::Crosshair(Target* aim, std::vector<Target*> all) : Clip("onAll"), tar
   frames = 4;
   stop();
   hitBox = {-29, -29, 58, 58};
-  if (target && target->isPlayer && target->dead) hitBox = {-85, -29, 114, 68};  // he lies stretched out to the left
+  if (target && target->isPlayer && target->dead) hitBox = {-85, -29, 114, 68};  // fallen heroes lie to the left
   onEnter = [this] {
     go(OVER, false);
     if (target && parent()) GUI::showTooltip(*parent(), x, y, target, target->isPlayer ? Tooltip::NAME : Tooltip::FOE);
@@ -73,8 +73,8 @@ SwapMarker::SwapMarker(Player& hero) : Clip("swap" + hero.graphicType), target(h
 }
 
 void SwapMarker::draw(stage::Canvas& canvas) const {
-  kit::draw(canvas, "swap", 0, 0,
-            drawn * (frame() == Crosshair::OVER      ? 1.12
-                     : frame() == Crosshair::PRESSED ? 0.9
-                                                     : 1));
+  double size = drawn;
+  if (frame() == Crosshair::OVER) size *= 1.12;
+  if (frame() == Crosshair::PRESSED) size *= 0.9;
+  kit::draw(canvas, "swap", 0, 0, size);
 }

@@ -41,12 +41,9 @@ constexpr Colour cream = rgb(0xfffbe0);
 Look lookOf(int style, const std::string& amount) {
   using D = DamageNumber;
   const std::string number = amount.size() < 6 ? amount : GUI::formatSum(std::stoll(amount));
-  const Look good{"", "", "", cream, rgb(0xa6ec7a), rgb(0x22683c)},
-      bad{"", "", "", cream, rgb(0xffa6b4), rgb(0x8a2450)};
-  auto like = [](Look look, std::string words, std::string mark = {}) {
-    look.words = std::move(words);
-    look.mark = std::move(mark);
-    return look;
+  auto word = [](bool good, std::string words, std::string_view mark) {
+    if (good) return Look{std::move(words), std::string(mark), "", cream, rgb(0xa6ec7a), rgb(0x22683c)};
+    return Look{std::move(words), std::string(mark), "", cream, rgb(0xffa6b4), rgb(0x8a2450)};
   };
   switch (style) {
     case D::DAMAGE:
@@ -76,14 +73,30 @@ Look lookOf(int style, const std::string& amount) {
   }
   if (style >= D::BUFF && style < D::BUFF + 14) {
     const int buff = style - D::BUFF;
-    const std::string_view stat = value(Buff::BUFFS[buff % 7]);
-    return like(buff < 7 ? good : bad, Buff::getString(buff), std::string(stat));
+    return word(buff < 7, Buff::getString(buff), value(Buff::BUFFS[buff % 7]));
   }
   if (style >= D::STATUS && style < D::STATUS + int(Status::LIST.size())) {
     const Status::Id id = Status::LIST[style - D::STATUS];
-    return like(Status::good(id) ? good : bad, Status::getString(id), std::string(markOf(id)));
+    return word(Status::good(id), Status::getString(id), markOf(id));
   }
   return {};
+}
+
+// Colours white letters from light above to deep below.
+void shade(stage::Bitmap& letters, const Look& look, double scale) {
+  for (int y = 0; y < letters.height; ++y) {
+    const double at = (y + 0.5) / scale + letters.top, part = std::clamp(at / look.size / 0.76 + 0.5, 0.0, 1.0);
+    const double mix = part * part * (3 - 2 * part);
+    auto tone = [&](int light, int deep) { return std::uint32_t(light + (deep - light) * mix + 0.5); };
+    const std::uint32_t r = tone(look.light.r, look.deep.r), g = tone(look.light.g, look.deep.g),
+                        b = tone(look.light.b, look.deep.b);
+    for (int x = 0; x < letters.width; ++x) {
+      std::uint32_t& pixel = letters.pixels[std::size_t(y) * letters.width + x];
+      const std::uint32_t a = pixel >> 24;
+      pixel = a << 24 | (r * a / 255) << 16 | (g * a / 255) << 8 | b * a / 255;
+    }
+  }
+  letters.opaque = false;
 }
 
 // Letters in two tones within a coloured and a dark line, as one image: it may then be turned and stretched at will.
@@ -106,19 +119,7 @@ std::shared_ptr<const stage::Bitmap> paint(const Look& look, double scale) {
   Canvas face(scale);
   written(face, 0, rgb(0xffffff), 0);
   auto shaded = std::make_shared<stage::Bitmap>(*stage::compose(face, box));
-  for (int y = 0; y < shaded->height; ++y) {
-    const double at = (y + 0.5) / scale + shaded->top, part = std::clamp(at / look.size / 0.76 + 0.5, 0.0, 1.0);
-    const double mix = part * part * (3 - 2 * part);
-    auto tone = [&](int light, int deep) { return std::uint32_t(light + (deep - light) * mix + 0.5); };
-    const std::uint32_t r = tone(look.light.r, look.deep.r), g = tone(look.light.g, look.deep.g),
-                        b = tone(look.light.b, look.deep.b);
-    for (int x = 0; x < shaded->width; ++x) {
-      std::uint32_t& pixel = shaded->pixels[std::size_t(y) * shaded->width + x];
-      const std::uint32_t a = pixel >> 24;
-      pixel = a << 24 | (r * a / 255) << 16 | (g * a / 255) << 8 | b * a / 255;
-    }
-  }
-  shaded->opaque = false;
+  shade(*shaded, look, scale);
 
   Canvas all(scale);
   written(all, 1.6, kit::ink, line + 1.9);
@@ -206,26 +207,16 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
   const Look look = lookOf(style, made.number);
   made.half = stage::measureText(look.words, {.size = look.size}).width / 2 + (look.mark.empty() ? 4 : look.size);
   std::vector<DamageNumber*> together;
-  for (auto& child : Battle::stage->children()) {
-    auto* other = dynamic_cast<DamageNumber*>(child.get());
-    if (!other || other->over != &over) continue;
-    // Words wait until the number that came with them has landed.
-    if (other->isNumber() != made.isNumber() && other->age() < 10) (made.isNumber() ? *other : made).late = 12;
+  for (DamageNumber* other : all()) {
+    if (other->over != &over) continue;
+    if (other->isNumber() != made.isNumber() && other->age() < 10) {
+      DamageNumber& word = made.isNumber() ? *other : made;
+      word.late = 12;  // it waits until the number that came with it has landed
+    }
     if (made.isStatus() && other->isStatus() && other->age() < 3) together.push_back(other);
   }
-  // Three or more words at once become a row of signs, like those in the status display.
   if (together.size() > 2) {
-    for (std::size_t i = 0; i < together.size(); ++i) {
-      DamageNumber& one = *together[i];
-      one.column = int(i);
-      one.columns = int(together.size());
-      one.half = i ? -1000 : signWidth / 2 * one.columns;
-    }
-    together[0]->findPlace();
-    for (DamageNumber* one : together) {
-      one->moveTo(together[0]->x, together[0]->y);
-      one->moved = together[0]->moved;
-    }
+    standInRow(together);
   } else {
     made.findPlace();
     if (made.isNumber()) made.standInColumn();
@@ -233,29 +224,44 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
   made.seen = made.moved;
 }
 
+std::vector<DamageNumber*> DamageNumber::all() {
+  std::vector<DamageNumber*> found;
+  for (auto& child : Battle::stage->children())
+    if (auto* one = dynamic_cast<DamageNumber*>(child.get())) found.push_back(one);
+  return found;
+}
+
+// Three or more words at once become a row of signs, like those in the status display.
+void DamageNumber::standInRow(const std::vector<DamageNumber*>& words) {
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    words[i]->sign = int(i);
+    words[i]->signs = int(words.size());
+    words[i]->half = -1000;
+  }
+  DamageNumber& first = *words[0];  // stands for the whole row
+  first.half = signWidth / 2 * first.signs;
+  first.findPlace();
+  for (DamageNumber* one : words) {
+    one->moveTo(first.x, first.y);
+    one->moved = first.moved;
+  }
+}
+
 // Moves it to the nearest free place; if there is none, over the numbers of other combatants rather than its own.
 void DamageNumber::findPlace() {
   std::vector<const DamageNumber*> others;
-  for (auto& child : Battle::stage->children())
-    if (auto* other = dynamic_cast<DamageNumber*>(child.get());
-        other && other != this && !other->leaving && !(isNumber() && other->isNumber() && other->over == over))
-      others.push_back(other);
-  const auto [above, below] = room();
-  const double limit = highest();
+  for (const DamageNumber* other : all()) {
+    const bool sameColumn = isNumber() && other->isNumber() && other->over == over;
+    if (other != this && !other->leaving && !sameColumn) others.push_back(other);
+  }
+  const double upper = y + room().first, limit = highest();
   double least = 1e9;
   for (double down = -180; down <= 180; down += 6)
     for (double right : {0, -45, 45, -80, 80}) {
-      const double from = y + above + down, to = y + below + down;
-      if (from < limit) continue;
+      if (upper + down < limit) continue;
       double cost = std::abs(down) + std::abs(right);
-      for (const DamageNumber* other : others) {
-        const double bounce = other->isNumber() == isNumber() ? 0 : 9;
-        const auto [otherTop, otherBottom] = other->room();
-        const stage::Point there{other->x + other->moved.x, other->y + other->moved.y};
-        if (std::abs(there.x - x - right) < other->half + half && from < there.y + otherBottom + bounce &&
-            to > there.y + otherTop - bounce)
-          cost += other->over == over ? 1000 : 100;
-      }
+      for (const DamageNumber* other : others)
+        if (meets(*other, {right, down})) cost += other->over == over ? 1000 : 100;
       if (cost < least) {
         least = cost;
         moved = {right, down};
@@ -263,19 +269,30 @@ void DamageNumber::findPlace() {
     }
 }
 
+bool DamageNumber::meets(const DamageNumber& other, stage::Point offset) const {
+  const double bounce = other.isNumber() == isNumber() ? 0 : 9;
+  const auto [above, below] = room();
+  const auto [otherAbove, otherBelow] = other.room();
+  const stage::Point there{other.x + other.moved.x, other.y + other.moved.y};
+  return std::abs(there.x - x - offset.x) < other.half + half && y + above + offset.y < there.y + otherBelow + bounce &&
+         y + below + offset.y > there.y + otherAbove - bounce;
+}
+
 // Stacks all numbers over this combatant, the newest at the bottom, and lets the oldest go if there are too many.
 void DamageNumber::standInColumn() {
   std::vector<DamageNumber*> column;  // from below
   bool alone = true;
-  for (auto& child : Battle::stage->children()) {
-    auto* one = dynamic_cast<DamageNumber*>(child.get());
-    if (!one || !one->isNumber() || one->leaving) continue;
+  for (DamageNumber* one : all()) {
+    if (!one->isNumber() || one->leaving) continue;
     if (one->over == over) column.insert(column.begin(), one);
     else alone = false;
   }
   const std::size_t most = alone ? 3 : 2;
   inColumn = column.size() > 1;
-  for (; column.size() > most; column.pop_back()) column.back()->leaving = 1;
+  while (column.size() > most) {
+    column.back()->leaving = 1;
+    column.pop_back();
+  }
   double edge = 1e9, hidden = 0;
   for (DamageNumber* one : column) {
     const auto [above, below] = one->room();
@@ -311,9 +328,13 @@ void DamageNumber::displayBuff(Stats::Id stat, bool up, Target& over) {
 
 // Styles up to DEATH play frames 1 to 70, without 23 to 29; the others play frames 71 to 121.
 void DamageNumber::script() {
-  if (leaving && ++leaving > fade) return remove();
+  if (leaving) ++leaving;
+  if (leaving > fade) return remove();
   // Moves away if a speech box or a medal notice has come up over it.
-  if (over && columns == 0 && top() < highest() - 1) isNumber() ? standInColumn() : findPlace();
+  if (over && signs == 0 && top() < highest() - 1) {
+    if (isNumber()) standInColumn();
+    else findPlace();
+  }
   seen.x += (moved.x - seen.x) / 3;
   seen.y += (moved.y - seen.y) / 3;
   switch (frame()) {
@@ -332,34 +353,40 @@ void DamageNumber::script() {
 }
 
 // In ticks. Numbers jump from frame 23 to 30.
-double DamageNumber::age() const { return frame() > 70 ? frame() - 71 : frame() >= 30 ? frame() - 8 : frame() - 1; }
+double DamageNumber::age() const {
+  if (frame() > 70) return frame() - 71;
+  return frame() >= 30 ? frame() - 8 : frame() - 1;
+}
+
+// A status or a stat change as a small sign, with its middle at (0, 0).
+void DamageNumber::drawSign(Canvas& canvas) const {
+  auto change = anim::Change::none;
+  if (style >= BUFF) change = style < BUFF + 7 ? anim::Change::rises : anim::Change::falls;
+  canvas.push(Matrix::at(-11, -11));
+  anim::drawChip(canvas, lookOf(style, "").mark, change, "");
+  canvas.pop();
+}
 
 void DamageNumber::draw(Canvas& canvas) const {
   const double age = this->age() - late, life = frame() <= 70 ? 62 : 50 - late;
   if (age < 0) return;
   const bool strong = style == CRITICAL || style == SUPER_EFFECTIVE;
-  // As high as there is room.
-  const double above = inColumn ? 10 : std::max(0.0, top() - highest());
-  const double up = std::min(above, strong ? 46.0 : style == MISS ? 20 : 34);
+  double up = strong ? 46 : 34;  // how high a number leaps, if there is room
+  if (style == MISS) up = 20;
+  up = std::min(up, inColumn ? 10 : std::max(0.0, top() - highest()));
   const Motion now = isNumber() ? leap(age, life, int(x) % 2 ? -1 : 1, up) : rise(age, life);
-
-  if (columns) {
-    const int buff = style - BUFF;
-    canvas.push(Matrix::at(artX + moved.x + (column - (columns - 1) / 2.0) * signWidth, now.y + moved.y,
-                           1.25 * now.wide, 1.25 * now.tall),
+  if (signs) {
+    const double right = (sign - (signs - 1) / 2.0) * signWidth;
+    canvas.push(Matrix::at(artX + moved.x + right, now.y + moved.y, 1.25 * now.wide, 1.25 * now.tall),
                 {float(std::max(0.0, now.alpha))});
-    canvas.push(Matrix::at(-11, -11));
-    anim::drawChip(canvas, lookOf(style, "").mark,
-                   buff < 0   ? anim::Change::none
-                   : buff < 7 ? anim::Change::rises
-                              : anim::Change::falls,
-                   "");
-    canvas.pop();
+    drawSign(canvas);
     canvas.pop();
     return;
   }
-  if (!drawn || drawnFor != canvas.pixelsPerUnit())
-    drawn = paint(lookOf(style, number), drawnFor = canvas.pixelsPerUnit());
+  if (!drawn || drawnFor != canvas.pixelsPerUnit()) {
+    drawnFor = canvas.pixelsPerUnit();
+    drawn = paint(lookOf(style, number), drawnFor);
+  }
   // Kept in sight, wherever the head is.
   const double half = std::min(140.0, drawn->width / drawn->scale / 2);
   double atX = x + artX + now.x + seen.x, atY = y + now.y + seen.y;

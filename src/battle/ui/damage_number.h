@@ -1,7 +1,10 @@
 // The numbers and words over a combatant: damage, healing, misses, statuses and stat changes. They remove themselves.
 // Many numbers over one head stand in a column: each new one pushes the others up, and the oldest away.
 #pragma once
+#include <memory>
+#include <string>
 #include <utility>
+#include <vector>
 
 #include "data/identifiers.h"
 #include "stage/clip.h"
@@ -43,19 +46,24 @@ class DamageNumber : public stage::Clip {
  private:
   const Target* over = nullptr;
   stage::Point moved, seen;  // offset that keeps them apart: the goal, and the present one
-  double half = 0;           // of its width
+  double half = 0;           // of its width; far below 0: it covers nothing
   int late = 0;              // ticks until it is seen
   int leaving = 0;           // ticks since it was pushed away
-  bool inColumn = false;
-  int column = 0, columns = 0;  // if shown in a row of signs: its place, and how many there are
+  bool inColumn = false;     // other numbers stand over the same head
+  int sign = 0, signs = 0;   // if shown in a row of signs: its place, and how many there are
+  mutable std::shared_ptr<const stage::Bitmap> drawn;
+  mutable double drawnFor = 0;  // the scale of `drawn`
+
+  static std::vector<DamageNumber*> all();  // on the stage, the oldest first
+  static void standInRow(const std::vector<DamageNumber*>& words);
   void findPlace();
   void standInColumn();
-  double highest() const;  // the upper edge of what can be seen there
+  bool meets(const DamageNumber& other, stage::Point offset) const;  // if it is moved there
+  double highest() const;                                            // the upper edge of what can be seen there
   double age() const;
   bool isNumber() const { return style <= DEATH || style >= SUPER_EFFECTIVE; }  // leaps; words rise
   bool isStatus() const { return style >= STATUS && style < BUFF + 14; }        // a status or a statistic
   // Its upper and lower edge, relative to its own y.
   std::pair<double, double> room() const;
-  mutable std::shared_ptr<const stage::Bitmap> drawn;
-  mutable double drawnFor = 0;
+  void drawSign(stage::Canvas& canvas) const;
 };

@@ -1,5 +1,4 @@
 // The displays of BattleMenu: bars, statistics, awards, and the transitions between map and battle.
-#include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/ui/awards.h"
 #include "battle/ui/bars.h"
@@ -39,9 +38,7 @@ void BattleMenu::slideBars(double in) {
 }
 
 void BattleMenu::showStats(int slot) {
-  const Player* hero = slot == 4                             ? Battle::standbyPlayer
-                       : slot <= int(Battle::players.size()) ? Battle::players[slot - 1]
-                                                             : nullptr;
+  const Player* hero = heroAt(slot - 1);
   if (!hero) return;
   auto& sheet = static_cast<HeroSheet&>(*stats);
   sheet.toTop();

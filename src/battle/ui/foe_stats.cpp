@@ -5,6 +5,7 @@
 
 #include "anim/icon_art.h"
 #include "battle/foe.h"
+#include "battle/ui/speech_box.h"
 #include "battle/ui/status_display.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
@@ -59,10 +60,11 @@ class FoeStats::Resistance : public stage::Clip {
 
 std::pair<std::string, stage::Colour> FoeStats::written(double factor, bool element) {
   if (factor == 1) return {};
-  return {plain(element ? 100 - 100 * factor : 100 - std::round(100 * factor)) + "%", factor > 1 ? weak
-                                                                                      : factor < 0 && element
-                                                                                          ? stage::rgb(0x33ff00)
-                                                                                          : stage::rgb(0xffffff)};
+  const double percent = element ? 100 - 100 * factor : 100 - std::round(100 * factor);
+  stage::Colour colour = stage::rgb(0xffffff);
+  if (factor > 1) colour = weak;
+  if (factor < 0 && element) colour = stage::rgb(0x33ff00);
+  return {plain(percent) + "%", colour};
 }
 
 FoeStats::FoeStats() : Popup("foeStats") {
@@ -81,7 +83,7 @@ FoeStats::FoeStats() : Popup("foeStats") {
 void FoeStats::display(const Foe& foe) {
   name = nameOf(const_cast<Foe*>(&foe));
   level = text("word.levelShort") + " " + plain(foe.level);
-  body = descriptionOf(&foe.kind);
+  description = descriptionOf(&foe.kind);
   auto stat = [&](Stats::Id id) { return GUI::formatSum(std::lround(foe.getStat(id))); };
   defence = stat(Stats::DEFENCE);
   magicDefence = stat(Stats::MAGIC_DEFENCE);
@@ -100,20 +102,13 @@ void FoeStats::display(const Foe& foe) {
 void FoeStats::draw(Canvas& canvas) const {
   kit::draw(canvas, "panel", {0, 0, page.width, page.height});
   kit::draw(canvas, "portrait", {17, 18, 92, 92});
-  if (const stage::Box box = figure ? figure.box() : stage::Box{}; !box.empty()) {
-    const double size = std::min(84 / box.width, 84 / box.height);
-    canvas.push(Matrix::at(63 - (box.x + box.width / 2) * size, 64 - (box.y + box.height / 2) * size, size, size));
-    figure.draw(canvas, 0);
-    canvas.pop();
-  }
-  auto heading = kit::heading(20);
-  kit::writeIn(canvas, {122, 14, 222, 28}, name, heading);
+  if (figure) drawWhole(canvas, figure, {21, 22, 84, 84});
+  kit::writeIn(canvas, {122, 14, 222, 28}, name, kit::heading(20));
   auto style = kit::body(15);
   style.colour = kit::gold;
   style.align = stage::TextStyle::right;
   kit::write(canvas, page.width - 18, 19, level, style);
-  style = kit::body(13);
-  kit::writeIn(canvas, {122, 44, page.width - 140, 66}, body, style);
+  kit::writeIn(canvas, {122, 44, page.width - 140, 66}, description, kit::body(13));
 
   const std::pair<const char*, const std::string&> numbers[] = {
       {"HP", HP}, {"defence", defence}, {"magicDefence", magicDefence}, {"evade", evade}};
@@ -122,8 +117,7 @@ void FoeStats::draw(Canvas& canvas) const {
     const double width = x == 17 ? 159 : 74.5;
     kit::draw(canvas, "well", {x, 117, width - 4, 27});
     canvas.picture(anim::mark(mark), Matrix::at(x + 4, 120, 0.42, 0.42));
-    auto style = kit::number(13);
-    kit::writeIn(canvas, {x + 28, 119, width - 34, 22}, number, style);
+    kit::writeIn(canvas, {x + 28, 119, width - 34, 22}, number, kit::number(13));
     x += width + 1;
   }
   auto caption = kit::caption(11);

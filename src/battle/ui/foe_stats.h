@@ -13,12 +13,12 @@ class FoeStats : public Popup {
   FoeStats();
   void display(const Foe& foe);
   void draw(stage::Canvas& canvas) const override;
-  // The text and colour of a resistance: the percentage kept off, nothing for factor 1. Elements can heal (below 0).
+  // The text and colour of a resistance: the percentage kept off, nothing for factor 1. Below 0 an element heals.
   static std::pair<std::string, stage::Colour> written(double factor, bool element);
 
  private:
   class Resistance;
   std::vector<Resistance*> elements, statuses, buffs;
-  std::string name, level, body, HP, defence, magicDefence, evade;
+  std::string name, level, description, HP, defence, magicDefence, evade;
   anim::Figure figure;
 };

@@ -6,14 +6,15 @@
 #include "battle/player.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
-#include "interface/symbols.h"
 
 namespace {
 
 constexpr stage::Box page{50, 16, 600, 322};
 constexpr double rowHeight = 26, rowWidth = 308, right = 336;
 
-class StatRow : public Symbol {
+}  // namespace
+
+class HeroSheet::StatRow : public Symbol {
  public:
   explicit StatRow(Stats::Id id) : Symbol(value(id), {0, 0, rowWidth, rowHeight - 3}), caption(Stats::getString(id)) {
     explain(caption);
@@ -37,20 +38,20 @@ class StatRow : public Symbol {
   std::string caption;
 };
 
-}  // namespace
-
 HeroSheet::HeroSheet() : Popup("stats") {
   moveTo(page.x, page.y);
   hitBox = {0, 0, page.width, page.height};
-  double down = 98;
-  for (Stats::Id id : Stats::STATS) {
-    auto& row = make<StatRow>(id);
-    row.moveTo(16, down);
-    down += rowHeight;
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    rows[i] = &make<StatRow>(Stats::STATS[i]);
+    rows[i]->moveTo(16, 98 + rowHeight * double(i));
   }
-  auto place = [](stage::Clip& cell, int i, double top) { cell.moveTo(right + i % 6 * 42, top + i / 6 * 41); };
-  for (int i = 0; i < Element::COUNT; ++i) place(make<Resistance>(Element::ELEMENTS[i]), i, 40);
-  for (int i = 0; i < int(Status::RESISTANCE.size()); ++i) place(make<Resistance>(Status::RESISTANCE[i]), i, 154);
+  auto add = [this](auto id, std::size_t i, double top) {
+    auto& cell = make<Resistance>(id);
+    cell.moveTo(right + 42.0 * double(i % 6), top + 41.0 * double(i / 6));
+    return &cell;
+  };
+  for (std::size_t i = 0; i < elements.size(); ++i) elements[i] = add(Element::ELEMENTS[i], i, 40);
+  for (std::size_t i = 0; i < statuses.size(); ++i) statuses[i] = add(Status::RESISTANCE[i], i, 154);
   auto& cancel = make<kit::Button>(110, 40, text("word.close"), "red");
   cancel.name = "cancel";
   cancel.moveTo(page.width - 128, page.height - 60);
@@ -61,22 +62,14 @@ void HeroSheet::display(const Player& hero) {
   playerNo = hero.playerNo;
   name = nameOf(const_cast<Player*>(&hero));
   level = text("word.level") + " " + GUI::formatNumber(hero.level);
-  for (auto& child : children()) {
-    if (auto* row = dynamic_cast<StatRow*>(child.get())) {
-      Stats::Id id{};
-      ::find(row->name, id);
-      row->number = GUI::formatSum(std::lround(hero.getStat(id)));
-      row->formula = GUI::formatNumber(hero.base[id] * hero.bonus[id] / 100, 1) + " x " +
-                     GUI::formatNumber(hero.getEquipsStat(id)) + " x " + GUI::formatNumber(hero.buffs[id] / 100);
-    }
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    const Stats::Id id = Stats::STATS[i];
+    rows[i]->number = GUI::formatSum(std::lround(hero.getStat(id)));
+    rows[i]->formula = GUI::formatNumber(hero.base[id] * hero.bonus[id] / 100, 1) + " x " +
+                       GUI::formatNumber(hero.getEquipsStat(id)) + " x " + GUI::formatNumber(hero.buffs[id] / 100);
   }
-  int i = 0;
-  for (auto& child : children())
-    if (auto* cell = dynamic_cast<Resistance*>(child.get())) {
-      cell->set(i < Element::COUNT ? hero.getResistance(Element::ELEMENTS[i])
-                                   : hero.getResistance(Status::RESISTANCE[i - Element::COUNT]));
-      ++i;
-    }
+  for (std::size_t i = 0; i < elements.size(); ++i) elements[i]->set(hero.getResistance(Element::ELEMENTS[i]));
+  for (std::size_t i = 0; i < statuses.size(); ++i) statuses[i]->set(hero.getResistance(Status::RESISTANCE[i]));
 }
 
 void HeroSheet::draw(stage::Canvas& canvas) const {

@@ -1,8 +1,10 @@
 // A hero's statistics, with what each is made of, and his resistances. Each symbol shows its name under the pointer.
 #pragma once
+#include <array>
 #include <string>
 
 #include "battle/ui/popup.h"
+#include "interface/symbols.h"
 
 class Player;
 
@@ -13,6 +15,10 @@ class HeroSheet : public Popup {
   void draw(stage::Canvas& canvas) const override;
 
  private:
+  class StatRow;
+  std::array<StatRow*, Stats::COUNT> rows;
+  std::array<Resistance*, Element::COUNT> elements;
+  std::array<Resistance*, Status::RESISTANCE.size()> statuses;
   int playerNo = 0;
   std::string name, level;
 };

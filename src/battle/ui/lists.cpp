@@ -1,8 +1,6 @@
 // The lists that the commands open: skills, tactics, summons, food, and the change of equipment. One is open at a time.
-#include <algorithm>
 
 #include "battle/player.h"
-#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/command_menu.h"
 #include "battle/ui/icon_panel.h"
@@ -30,6 +28,15 @@ Icon::OnClick command() {
     if (auto* item = std::get_if<Item*>(&thing)) Battle::menu->selectSkill(*item);
   };
 }
+
+std::vector<Spell*> learnt(const std::vector<Spell*>& all) {
+  std::vector<Spell*> skills;
+  for (Spell* skill : all)
+    if (skill && skill->level != 0) skills.push_back(skill);
+  return skills;
+}
+
+int rowsOf(const std::vector<Spell*>& skills) { return (int(skills.size()) + 2) / 3; }
 
 }  // namespace
 
@@ -73,7 +80,6 @@ bool BattleMenu::switchTo(const std::string& menu) {
   return true;
 }
 
-// `upToTwoRows`: the panel's y for one or two rows. Longer lists, or all if it is 0, end at the lower edge.
 void BattleMenu::openSkills(const std::vector<Spell*>& skills, IconPanel& panel, double top, double upToTwoRows) {
   std::vector<Icon*> icons;
   for (Spell* skill : skills) {
@@ -123,16 +129,6 @@ void BattleMenu::openTacticsMenu() {
   openSkills({Spells::defend, Spells::skip, Spells::swap, Spells::standby, Spells::flee}, *skillMenuSmall, -50, 0);
 }
 
-namespace {
-std::vector<Spell*> learnt(const std::vector<Spell*>& all) {
-  std::vector<Spell*> skills;
-  for (Spell* skill : all)
-    if (skill && skill->level != 0) skills.push_back(skill);
-  return skills;
-}
-int rowsOf(const std::vector<Spell*>& skills) { return (int(skills.size()) + 2) / 3; }
-}  // namespace
-
 void BattleMenu::openSkillMenu() {
   if (!switchTo("skill")) return;
   auto skills = learnt(Battle::currentPlayer->skillsMain);
@@ -158,12 +154,12 @@ void BattleMenu::openItemMenu() {
   if (!switchTo("item")) return;
   std::vector<Icon*> icons;
   for (Item* food : Items::FOOD_LIST) {
+    icons.push_back(nullptr);
+    if (!food || food->quantity <= 0) continue;
     const bool rare =
         food == Items::pizza || food == Items::sauce || food == Items::burger || food == Items::orangejuice;
-    icons.push_back(food && food->quantity > 0
-                        ? &GUI::createIcon(*skillMenuHuge, food, command(),
-                                           {.enabled = !(rare && Options::noRareFood), .mode = Icon::ITEM})
-                        : nullptr);
+    icons.back() = &GUI::createIcon(*skillMenuHuge, food, command(),
+                                    {.enabled = !(rare && Options::noRareFood), .mode = Icon::ITEM});
   }
   GUI::createIconMatrix(icons, skillMenuHuge->columns);
   openList(*skillMenuHuge);

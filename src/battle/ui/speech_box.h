@@ -14,10 +14,10 @@ class SpeechBox : public Popup {
   SpeechBox();
   void say(const std::string& words, const Speaker& speaker);
   bool busy() const { return !lines.empty(); }
-  static const stage::Box area;
   void nextText();
   void clear();
   void draw(stage::Canvas& canvas) const override;
+  static const stage::Box area;  // that it covers while a line is shown
 
  private:
   struct Line {

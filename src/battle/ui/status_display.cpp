@@ -41,7 +41,9 @@ Note noteOf(int frame) {
 }  // namespace
 
 std::string_view markOf(Status::Id id) {
-  return id == Status::REGEN ? "regen" : id == Status::AUTOLIFE ? "autolife" : value(id);
+  if (id == Status::REGEN) return "regen";
+  if (id == Status::AUTOLIFE) return "autolife";
+  return value(id);
 }
 
 StatusDisplay::Icon::Icon(std::string name) : Clip(std::move(name)) {
@@ -59,12 +61,11 @@ StatusDisplay::Icon::Icon(std::string name) : Clip(std::move(name)) {
 }
 
 void StatusDisplay::Icon::draw(stage::Canvas& canvas) const {
+  auto change = anim::Change::none;
+  if (frame() >= rises) change = anim::Change::rises;
+  if (frame() >= falls) change = anim::Change::falls;
   canvas.push(stage::Matrix::at(-chip / 2, -chip / 2 - lift));
-  anim::drawChip(canvas, mark,
-                 frame() < rises   ? anim::Change::none
-                 : frame() < falls ? anim::Change::rises
-                                   : anim::Change::falls,
-                 box);
+  anim::drawChip(canvas, mark, change, box);
   canvas.pop();
 }
 
@@ -86,11 +87,11 @@ double StatusDisplay::height() const {
   return top;
 }
 
-StatusDisplay::Icon& StatusDisplay::icon(const char* name, std::string_view mark, int frame, int number) {
+StatusDisplay::Icon& StatusDisplay::icon(std::string_view name, std::string_view mark, int frame, int number) {
   Icon* found = nullptr;
   for (auto& child : children())
     if (child->name == name) found = static_cast<Icon*>(child.get());
-  if (!found) found = &make<Icon>(name);
+  if (!found) found = &make<Icon>(std::string(name));
   found->visible = true;
   found->mark = mark;
   found->box = std::to_string(number);
@@ -122,6 +123,6 @@ void StatusDisplay::update(const Target& of) {
   pp = 0;
   for (Stats::Id id : buffs)
     if (int by = change(id))
-      position(icon(value(id).data(), value(id), Buff::index(id) + (by > 0 ? rises : falls), std::abs(by)), buffRow);
+      position(icon(value(id), value(id), Buff::index(id) + (by > 0 ? rises : falls), std::abs(by)), buffRow);
   y = std::max(head.y + lower * size, margin - stage::areaY + height());
 }

@@ -27,12 +27,12 @@ class StatusDisplay : public stage::Clip {
   };
 
  private:
-  double height() const;
+  double height() const;  // of what is shown now, above the display's own y
   // Made when first needed: most of a battle's 27 for each combatant never are.
-  Icon& icon(const char* name, std::string_view mark, int frame, int number);
-  void position(Icon& icon, double row);
+  Icon& icon(std::string_view name, std::string_view mark, int frame, int number);
+  void position(Icon& icon, double row);  // beside the last one
   const stage::Point head;
-  int p = 0, pp = 0;  // icons in the row being laid out, and the next one's place
+  int p = 0, pp = 0;  // the number of icons in the row being laid out, and the next one's place
 };
 
 // The name of a status's picture, for anim::mark().

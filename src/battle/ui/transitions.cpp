@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "battle/battle.h"
-#include "battle/body_view.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
@@ -21,6 +20,7 @@ using stage::Matrix;
 
 namespace {
 
+// Frames of the timeline.
 constexpr int opened = 26, fadeout = 68, faded = 96, night = 131, nightMusic = 176, morning = 395;
 constexpr int told = 75, dawn = 20;  // ticks until a press can skip the night, and ticks that it takes to fade out
 constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
@@ -141,7 +141,8 @@ void Transitions::drawNight(Canvas& canvas) const {
     }
     canvas.pop();
   }
-  if (const double seen = eased((now - 55) / 25); seen > 0) {
+  const double seen = eased((now - 55) / 25);
+  if (seen > 0) {
     canvas.push({}, {float(seen)});
     auto style = kit::heading(44);
     style.align = stage::TextStyle::centre;

@@ -47,8 +47,8 @@ class ForgePage : public MenuPage {
       auto list = listOf(i + 1);
       // Hats and armour occur twice, so the names of those who wear them are added.
       std::string kind = text(kinds[i]);
-      if (i >= 4 && i < 8)
-        kind += " (" + text(i < 6 ? "hero.1" : "hero.4") + ", " + text(i < 6 ? "hero.3" : "hero.2") + ")";
+      if (i == 4 || i == 5) kind += " (" + text("hero.1") + ", " + text("hero.3") + ")";
+      if (i == 6 || i == 7) kind += " (" + text("hero.4") + ", " + text("hero.2") + ")";
       sections.push_back({"p" + std::to_string(i), "", anim::icon(list.front()->icon), kind});
     }
     forgeSelect = &frame->make<Sections>("forgeSelect", sections, [this](int number) { selectForge(number + 1); });

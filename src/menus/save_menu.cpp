@@ -47,8 +47,9 @@ class SaveSlot : public Clip {
   }
 
   void draw(Canvas& canvas) const override {
-    const bool over = hand && kit::pointed(*this);
-    kit::draw(canvas, over ? "slot-chosen" : filled ? "slot" : "slot-empty", hitBox);
+    const char* look = filled ? "slot" : "slot-empty";
+    if (hand && kit::pointed(*this)) look = "slot-chosen";
+    kit::draw(canvas, look, hitBox);
     const Box picture{6, 6, wide - 12, 80};
     if (art) {
       canvas.pushClip(picture);

@@ -53,6 +53,7 @@ class SkillsPage : public HeroPage {
     showSkills(menu.bonusSkill ? 2 : 1);
   }
   void showSkills(int page);
+  void showGrid(int page);
   void selectSkill(Spell& skill);
   void showDescription(stage::Clip& place, const Spell& skill);
   void showStats(stage::Clip& place, Spell& skill);
@@ -101,33 +102,7 @@ void SkillsPage::showSkills(int page) {
     tab("pageb", 590, 86, text("skills.page", {std::to_string(other - 1)}), false, other);
   }
 
-  std::vector<Icon*> icons;
-  auto all = skillsOf(page);
-  const auto shown = std::count_if(all.begin(), all.end(), [](Spell* skill) { return skill && skill->owned; });
-  auto& grid = content->make<Clip>("skills");
-  const double size = shown > 35 ? 0.84 : 1;  // six rows are a little smaller
-  const double gap = shown > 28 ? 1 : 6;
-  grid.moveTo(270 + (422 - (344 + 7 * gap) * size) / 2, shown > 28 ? 73 : 80);
-  grid.scaleX = grid.scaleY = size;
-  for (Spell* skill : all) {
-    if (!skill || !skill->owned) continue;
-    const int holder = Spells::inUse(hero(), *skill) ? Spells::inUseBy(*skill) : 0;
-    const bool best = isBest(*skill);
-    const bool bright = !holder && (best || skill->AP[std::size_t(skill->level)] <= hero().AP);
-    if (holder) Icon::text = " ";
-    else if (!skill->level) Icon::text = "+";
-    else if (best) Icon::text = text("word.max");
-    else Icon::text = text("word.levelShort") + std::to_string(skill->level);
-    Icon& icon = GUI::createIcon(grid, skill, [this](const Thing& thing) { selectSkill(*std::get<Spell*>(thing)); },
-                                 {.enabled = bright,
-                                  .param = Icon::ON_SKILL_PAGE,
-                                  .tooltip = icons.size() % 7 > 3 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT});
-    if (holder) icon.player = holder;
-    if (!skill->level && !holder && !Spells::canLearnSkill(hero(), *skill, page > 1)) icon.tint.alpha = 0.5f;
-    icons.push_back(&icon);
-  }
-  Icon::text.clear();
-  GUI::createIconMatrix(icons, 7, 0, 0, gap);
+  showGrid(page);
 
   // The hero's ability points.
   content->make<Drawn>([this](Canvas& canvas) {
@@ -162,6 +137,36 @@ void SkillsPage::showSkills(int page) {
     auto& tip = content->make<kit::Tip>("", text("tip.7"), 210);
     tip.moveTo(502, 40);
   }
+}
+
+void SkillsPage::showGrid(int page) {
+  std::vector<Icon*> icons;
+  auto all = skillsOf(page);
+  const auto shown = std::count_if(all.begin(), all.end(), [](Spell* skill) { return skill && skill->owned; });
+  auto& grid = content->make<Clip>("skills");
+  const double size = shown > 35 ? 0.84 : 1;  // six rows are a little smaller
+  const double gap = shown > 28 ? 1 : 6;
+  grid.moveTo(270 + (422 - (344 + 7 * gap) * size) / 2, shown > 28 ? 73 : 80);
+  grid.scaleX = grid.scaleY = size;
+  for (Spell* skill : all) {
+    if (!skill || !skill->owned) continue;
+    const int holder = Spells::inUse(hero(), *skill) ? Spells::inUseBy(*skill) : 0;
+    const bool best = isBest(*skill);
+    const bool bright = !holder && (best || skill->AP[std::size_t(skill->level)] <= hero().AP);
+    if (holder) Icon::text = " ";
+    else if (!skill->level) Icon::text = "+";
+    else if (best) Icon::text = text("word.max");
+    else Icon::text = text("word.levelShort") + std::to_string(skill->level);
+    Icon& icon = GUI::createIcon(grid, skill, [this](const Thing& thing) { selectSkill(*std::get<Spell*>(thing)); },
+                                 {.enabled = bright,
+                                  .param = Icon::ON_SKILL_PAGE,
+                                  .tooltip = icons.size() % 7 > 3 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT});
+    if (holder) icon.player = holder;
+    if (!skill->level && !holder && !Spells::canLearnSkill(hero(), *skill, page > 1)) icon.tint.alpha = 0.5f;
+    icons.push_back(&icon);
+  }
+  Icon::text.clear();
+  GUI::createIconMatrix(icons, 7, 0, 0, gap);
 }
 
 // A symbol, a number, and what it would gain.

@@ -133,9 +133,12 @@ void writeStores() {
     const Job& job = shelf().jobs.front();  // stays in place while others are added behind it
     guard.unlock();
     const bool done = carryOut(job);
-    answer(job.ticket, job.saved ? Letter([saved = job.saved, done] { saved(done); }) : Letter());
     guard.lock();
-    shelf().jobs.pop_front();
+    const Letter result = job.saved ? Letter([saved = job.saved, done] { saved(done); }) : Letter();
+    const Ticket ticket = job.ticket;
+    shelf().jobs.pop_front();  // before the answer, whose receiver may read the store: after a failure it holds the old
+                               // record
+    answer(ticket, result);
     shelf().idle.notify_all();
   }
 }

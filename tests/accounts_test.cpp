@@ -1,5 +1,5 @@
-// The edition with accounts: signing in, saves in the cloud, and how long somebody may play. All on one clock, against
-// the game's own stand-ins and prepared answers.
+// The edition with accounts: signing in, saves in the cloud, and the limits of play time. Built-in stand-ins take the
+// place of the servers, and time passes by ticks only.
 #include <gtest/gtest.h>
 
 #include "data/texts.h"
@@ -75,7 +75,7 @@ class Accounts : public Overlay {
     EXPECT_EQ(words(), text("account.registered"));
     play("press tip_button_confirm");
   }
-  // The one button of a tip.
+  // What the button of a tip says; empty if there is no tip.
   std::string label() {
     auto* button = stage::root().find("overlay.tip_button_confirm");
     return button ? static_cast<kit::Button*>(button)->caption : "";
@@ -172,7 +172,7 @@ TEST_F(Accounts, LoginsEndAsTheServerSays) {
     panels().onQuit = [&] { left = true; };
     logIn(one.answer);
     if (one.answer.silent) {
-      play("wait 2\nkey return\nwait 900");  // the form is dead meanwhile
+      play("wait 2\nkey return\nwait 900");  // the form takes no second request meanwhile
       EXPECT_EQ(asked(LOGIN).size(), 1u);
     }
     EXPECT_EQ(words(), StringUtils::formate(one.words, {"10"})) << one.answer.body.substr(0, 80);
@@ -190,7 +190,7 @@ TEST_F(Accounts, LoggingOutLeadsToTheTitle) {
   open();
   logIn(loggedIn(0));
   play("press language1\nwait 20\nnewgame\nread\npress button_logout\npress window_button2");
-  EXPECT_TRUE(asked(LOGOUT).empty());  // the game asked first, and the player stays
+  EXPECT_TRUE(asked(LOGOUT).empty());  // the player chose to stay when the game asked
   for (auto& failure : {HttpAnswer{.status = 0}, HttpAnswer{.body = "<html>"}}) {
     StandIns::next(LOGOUT, {failure});
     play("press button_logout\npress window_button0\nwait 2");
@@ -256,7 +256,7 @@ TEST_F(Accounts, SixLostReportsInARowEndTheGame) {
 
 // ---------------------------------------------------------------- saves in the cloud
 
-// The expected signatures were worked out by other means, so that the game and its stand-in can't share a mistake.
+// The expected signatures were computed with another program, so that the game and its stand-in can't share a mistake.
 TEST_F(Accounts, TheStoreKnowsTheSignature) {
   const struct {
     std::string secret, bucket;
@@ -293,10 +293,10 @@ TEST_F(Accounts, TheStoreKnowsTheSignature) {
   }
 }
 
-// An evening of two players on one machine, where each account has its own saves.
+// Two players share a machine; each account has its own saves.
 TEST_F(Accounts, EachPlayerFindsHisOwnGame) {
   Options::enableStores = Options::applicationFeatures = false;
-  Medals::unlock("quest3");  // won here, without an account
+  Medals::unlock("quest3");  // won on this machine, without an account
   open();
   regist("vuza");
   regist("zari");
@@ -313,7 +313,7 @@ TEST_F(Accounts, EachPlayerFindsHisOwnGame) {
   EXPECT_TRUE(SaveData::savedGame("file3").isNull());
   play("press button_logout\nwait 2\npress tip_button_confirm");
 
-  // Also after leaving without a logout, and on another machine.
+  // The first one finds his game again after the program ended without a logout, and on another machine.
   for (bool sameMachine : {true, false}) {
     VerifyTool::close();
     if (!sameMachine) {
@@ -342,7 +342,7 @@ TEST_F(Accounts, WhatDoesNotArriveHarmsNothing) {
   const std::string whole = SaveData::encode(good);
   const struct {
     HttpAnswer answer;
-    bool arrives, kept;  // the save is loaded; an upload is refused, so as not to overwrite the cloud's
+    bool arrives, kept;  // the save is loaded; uploads are refused, since they could overwrite a good one
   } cases[] = {{{.body = whole}, true, false},
                {{.status = 404}, false, false},
                {{.status = 0}, false, true},
@@ -366,7 +366,6 @@ TEST_F(Accounts, WhatDoesNotArriveHarmsNothing) {
     EXPECT_EQ(noticed(text("account.downloadFailed")), !one.arrives) << name;
     EXPECT_EQ(SaveData::saveDataList[3]["area"].whole() == 99, !one.arrives) << name;
     EXPECT_EQ(stage::readStore("VDR5file3")["savedata"], good) << name;
-    // A cloud save that couldn't be read must not be overwritten.
     StandIns::forget();
     VerifyTool::saveDataToService("file3", good);
     play("wait 2");
@@ -430,7 +429,7 @@ TEST_F(Accounts, BackupsTellHowFarOneHasCome) {
   EXPECT_EQ(asked().back(), "PUT /VDR5_57_VDR5(gameseconds=725,gametime=00-12,level=12,map=5).txt");
 }
 
-// By a real connection: what the network makes of an address must still fit its signature.
+// Over a real connection, since the network library may rewrite an address, and the signature must still fit it.
 TEST_F(Accounts, AServerOnThisMachineNeedsNoCertificate) {
   std::vector<stage::HttpAsked> heard;
   auto server = std::make_unique<stage::HttpServer>([&](const stage::HttpAsked& asked) {

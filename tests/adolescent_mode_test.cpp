@@ -87,7 +87,7 @@ TEST_F(AdolescentMode, WantsACodeOfFourDigitsTwice) {
   EXPECT_EQ(message(), text("adolescent.differs"));
   play("type 1234\nkey return");
   EXPECT_EQ(title(), text("adolescent.on"));
-  // Another one, for which the old one is needed.
+  // Changing the code takes the old one.
   play("press window_button0\ntype 1235\nkey return");
   EXPECT_EQ(message(), text("adolescent.wrong"));
   play("type 1234\nkey return\ntype 12x4\nkey return");
@@ -99,7 +99,7 @@ TEST_F(AdolescentMode, WantsACodeOfFourDigitsTwice) {
   play("type 9999\nkey return");
   EXPECT_EQ(title(), text("adolescent.mode"));
   enter();
-  EXPECT_EQ(title(), text("service.notice"));  // it is off
+  EXPECT_EQ(title(), text("service.notice"));  // the notice comes only while the mode is off
 }
 
 TEST_F(AdolescentMode, KeepsTheCodeThroughTheYears) {
@@ -179,7 +179,7 @@ TEST_F(AdolescentMode, CountsTheMinutesOfADay) {
     play("wait 95\nexpect Overlay.panel=blank_panel\nwait 1710");
     EXPECT_EQ(left(), one.after ? minutes(one.after) : "") << one.before;
   }
-  // A notice closes nothing but itself.
+  // When the notice of the time left goes, another window stays open.
   leave(16);
   enter();
   play("wait 1805");
@@ -196,7 +196,7 @@ TEST_F(AdolescentMode, CountsTheMinutesOfADay) {
   EXPECT_EQ(left(), minutes(90));
 }
 
-// Neither the store's replies nor the wrong buttons open the game again, and typing a code can't quit it.
+// Neither the store's replies nor the wrong buttons reopen the game, and it never ends while a code is typed.
 TEST_F(AdolescentMode, StaysClosedWithoutTheCode) {
   itIs(12, 0);
   switchOn();

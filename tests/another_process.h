@@ -1,4 +1,4 @@
-// Starts this very program once more, to play a part of its own in a test.
+// For tests with two processes: starts this program a second time to play a part.
 #pragma once
 #include <signal.h>
 #include <spawn.h>
@@ -12,7 +12,7 @@
 
 #include "stage/stage.h"
 
-// What the other process does, told beside the test that starts it: true if all went well.
+// A part that another process can play, defined beside the test that starts it. It returns whether all went well.
 struct Part {
   Part(const std::string& name, std::function<bool()> play) { all()[name] = std::move(play); }
   static std::map<std::string, std::function<bool()>>& all() {
@@ -48,7 +48,7 @@ class AnotherProcess {
   pid_t id = 0;
 };
 
-// The game goes on until the other process has done something, for ten seconds at most.
+// Ticks until something has happened, for ten seconds at most.
 inline bool tickUntil(const std::function<bool()>& happened) {
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
   while (!happened() && std::chrono::steady_clock::now() < end) {

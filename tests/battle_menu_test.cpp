@@ -1,4 +1,4 @@
-// Battles commanded with nothing but the pointer, and what icons and tooltips make of a press.
+// Battles commanded by pointer alone, and how icons and tooltips answer a press.
 #include "battle/ui/battle_menu.h"
 
 #include "battle/battle.h"
@@ -22,7 +22,7 @@ namespace {
 class BattleMenuTest : public InBattle {
  protected:
   void press(const std::string& thing) { run("press battleMenu." + thing); }
-  // Foes that stand a lot and hurt nobody.
+  // Against foes with a million health points and no strength.
   void begin(const std::string& party = "Vuza:12 Zari:12 Duzeror:12 Zeviz:12") {
     run("seed 3\nparty " + party + "\nbattle BushGreen:5 BirdMage:5\n");
     for (Foe* foe : Battle::foes) {
@@ -65,7 +65,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   EXPECT_FALSE(shown("foeStats"));
   Options::autoScan = false;
 
-  // A skill is taken back by the right button, and costs nothing until its target is named.
+  // The right button takes a skill back. It costs nothing until its target is chosen.
   const int magic = vuza.realMP, health = Battle::foes[1]->realHP;
   press("commandMenu.skill");
   press("skillMenuBig.piercingshot");
@@ -93,7 +93,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   nextTurn();
   EXPECT_GT(zari.realHP, 1);
 
-  // A summons is paid for by the whole party.
+  // A summons costs summon points, which the party shares, and isn't listed among the recent skills.
   ASSERT_EQ(&hero(), &duzeror);
   Spell* dog = nullptr;
   for (Spell* summon : Spells::summons)
@@ -107,7 +107,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   EXPECT_EQ(int(duzeror.recentSkills.size()), recent);
   nextTurn();
 
-  // New round: two pieces are changed in one turn.
+  // Next round: one turn is enough to change two pieces of equipment.
   ASSERT_EQ(&hero(), &vuza);
   Equip *bow = Equips::find("skyfeather"), *hat = nullptr, *oldHat = vuza.hat;
   for (Equip* one : Equips::FEMALE_HATS)
@@ -130,7 +130,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   EXPECT_TRUE(MapMenu::tipCompleteFlag[6]) << "nobody has to be told any more";
   nextTurn();
 
-  // Another hero may act first; the one whose turn it was acts later.
+  // Heroes may act in another order.
   ASSERT_EQ(&hero(), &zari);
   press("swapDuzeror");
   nextTurn();
@@ -141,7 +141,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   nextTurn();
   ASSERT_EQ(&hero(), &zari);
 
-  // The one who stands by comes in for Duzeror, and acts in this round.
+  // The hero who stands by takes Duzeror's place, and can act in this round.
   press("commandMenu.tactics");
   press("skillMenuSmall." + std::string(Spells::standby->key));
   press("onDuzeror");
@@ -174,15 +174,15 @@ TEST_F(BattleMenuTest, ListsOfferWhatCanBeDone) {
   };
   EXPECT_FALSE(enabled(Spells::standby)) << "nobody stands by";
   EXPECT_TRUE(enabled(Spells::flee));
-  press("commandMenu.tactics");  // once more closes it
+  press("commandMenu.tactics");  // a second press closes the list
   EXPECT_FALSE(shown("skillMenuSmall"));
   Game::fleeable = false;
   press("commandMenu.tactics");
   EXPECT_FALSE(enabled(Spells::flee));
 
-  // Without a full gauge an attack asks for its target at once; with one, for the kind of attack.
+  // "Attack" asks for the target at once, but with a full limit gauge for the kind of attack first.
   run("double battleMenu.commandMenu.attack");
-  EXPECT_TRUE(shown("onFoe0")) << "the way back lies where the button was";
+  EXPECT_TRUE(shown("onFoe0")) << "a second press must not cancel it";
   press("commandMenu.cancel");
   hero().skillsLimit[1]->level = 1;
   hero().limit = 100;
@@ -192,7 +192,7 @@ TEST_F(BattleMenuTest, ListsOfferWhatCanBeDone) {
   EXPECT_TRUE(shown("onAll"));
   run("right 20,20");
 
-  // Coffee with nobody asleep.
+  // Coffee only wakes sleepers.
   Items::find("coffee")->quantity = 1;
   press("commandMenu.item");
   press("skillMenuHuge.coffee");
@@ -232,7 +232,7 @@ TEST_F(BattleMenuTest, ExactlyEnoughIsEnough) {
   }
 }
 
-// A sleeping hero lies far from his place, and a press on his face chooses him, too.
+// A sleeping hero lies beside his place; a press on his face chooses him, too.
 TEST_F(BattleMenuTest, ASleeperIsWokenByAPressOnHisFace) {
   begin("Vuza:12 Duzeror:12");
   Player& duzeror = *Players::player2;
@@ -283,7 +283,7 @@ TEST_F(BattleMenuTest, IconsTellAShortPressFromALongOne) {
   icon.remove();
   EXPECT_EQ(open(), 0) << "a tooltip goes with its icon";
 
-  // Which icons can be chosen although they are greyed: by mode, tag, and on the map or not.
+  // Some greyed icons can still be chosen, depending on their mode and tag and on whether this is the map.
   struct Case {
     Icon::Mode mode;
     int tag;
@@ -373,7 +373,7 @@ TEST_F(BattleMenuTest, TooltipsTellTheTruth) {
   zari.realMP = 17;
   EXPECT_EQ(words(spell, Tooltip::DEFAULT, "mp"), "-");
   EXPECT_EQ(words(spell, Tooltip::DEFAULT, "mp2"), "18");
-  // A plain attack takes the element of the weapon, and the weapon's share of it.
+  // A plain attack has the weapon's element, to the weapon's degree.
   zari.weapon = Equips::find("magmahammer");
   EXPECT_EQ(words(zari.skillsLimit[0], Tooltip::SPELL, "degree"), std::to_string(zari.weapon->elementDegree) + "%");
   EXPECT_EQ(words(&zari, Tooltip::NAME, "title"), "Zari Lv 1");
@@ -384,7 +384,7 @@ TEST_F(BattleMenuTest, TooltipsTellTheTruth) {
   EXPECT_EQ(words(helmet, Tooltip::EQUIP, "attack"), "-");
   Battle::currentPlayer = nullptr;
 
-  // However long the language, a tooltip stays on the canvas.
+  // Tooltips stay on the canvas in every language.
   for (int language = 0; language < LANGUAGES; ++language) {
     setLanguage(language);
     for (stage::Point at : {stage::Point{-140, -20}, {840, 520}, {300, 520}})

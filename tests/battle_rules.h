@@ -1,4 +1,4 @@
-// For tests of the rules of battle, played with the real clips: who stands there, and one plain blow to reckon with.
+// For tests of the rules of battle, which play the real clips.
 #pragma once
 #include <gtest/gtest.h>
 
@@ -53,7 +53,7 @@ class BattleRules : public testing::Test {
       while (Battle::menu && Battle::menu->speaking()) Battle::menu->nextText();
       stage::tick();
       if (busy()) continue;
-      stage::tick();  // lets the stage notice it, too
+      stage::tick();  // the stage notices it a tick later
       return true;
     }
     return false;

@@ -1,4 +1,4 @@
-// Every motion ends, and battles come to their end whoever fights whom.
+// Whole battles: every motion lets them go on, rounds and waves follow the rules, and all of them end.
 #include <set>
 
 #include "battle/rewards.h"
@@ -45,7 +45,8 @@ TEST_F(BattleRules, EveryMotionLetsTheBattleGoOn) {
     EXPECT_TRUE(one.dead || one.graphic->x == one.graphic->ox) << one.graphicType << " after " << label;
   };
 
-  // Heroes, and one as a slime. Those who leave stay busy until they are called back or replaced.
+  // All motions of the heroes, and of one as a slime. Heroes who leave the stage stay busy until something brings them
+  // back.
   pose({&vuza(), Players::player1, Players::player2}, {{"SlimeGreen", 5}});
   const std::set<std::string_view> leaves{"hide", "dragout", "jump"}, others{"stand", "equip2", "magic4"};
   for (Player* hero : std::vector(Battle::players))
@@ -57,7 +58,7 @@ TEST_F(BattleRules, EveryMotionLetsTheBattleGoOn) {
     plays(vuza(), label);
   Game::endBattle();
 
-  // Each kind: all that its turns come to, and all that can be done to it.
+  // Each kind of foe: the motions of its turns, and those of being hit, healed, frozen and beaten.
   for (auto difficulty : {Options::NORMAL, Options::EPIC}) {
     Options::difficulty = difficulty;
     for (const FoeKind& kind : Foes::kinds()) {
@@ -68,7 +69,7 @@ TEST_F(BattleRules, EveryMotionLetsTheBattleGoOn) {
       pose({&vuza(), Players::player1, Players::player2}, {{std::string(kind.name.text()), 5}});
       for (std::string_view label : labels) plays(foe(), label);
       for (const FoeKind::Outcome& outcome : kind.outcomes) {
-        if (outcome.then) continue;  // the burrowed wait for another's call
+        if (outcome.then) continue;  // it goes on with a label that only a real turn sets
         foe().gone = false;
         plays(foe(), outcome.motion.text());
       }
@@ -92,7 +93,7 @@ TEST_F(BattleRules, ThreeWavesUntilVictory) {
   EXPECT_EQ(Game::party.size(), 2u);
 }
 
-// Vuza alone, at level 1, in the hands of somebody who has only found the attack button.
+// Vuza alone, at level 1, and the player uses nothing but "attack".
 TEST_F(BattleRules, AChildWinsTheFirstFights) {
   int won = 0, fought = 0;
   for (int seed = 1; seed <= 20; ++seed)
@@ -137,7 +138,7 @@ TEST_F(BattleRules, AnEndlessBattleCountsItsWaves) {
   EXPECT_EQ(Global::endlessBattleWave, 12);
 }
 
-// When in a round burning, regeneration and waiting heroes have their effect.
+// At which point of a round statuses fade and waiting heroes heal.
 TEST_F(BattleRules, ARoundGoesInItsOrder) {
   begin({&vuza(), Players::player1, Players::player2, Players::player3}, {{{"SlimeGreen", 1}}});
   settle();
@@ -192,7 +193,7 @@ TEST_F(BattleRules, WhoCountersLastStrikesFirst) {
     one->lastAttacker = &foe();
     Battle::counterStack.push_back(one);
   }
-  zari.status[Status::STUN] = 2;  // can't any more
+  zari.status[Status::STUN] = 2;  // so she can't strike back
   std::string order;
   pilot::command("tactics", Spells::skip);
   for (const Player* last = nullptr; !Battle::menu->turnStarted; stage::tick()) {
@@ -200,7 +201,7 @@ TEST_F(BattleRules, WhoCountersLastStrikesFirst) {
     if (Battle::currentPlayer != last && Battle::currentPlayer) order += Battle::currentPlayer->graphicType + " ";
     last = Battle::currentPlayer;
   }
-  EXPECT_EQ(order, "Vuza Duzeror Vuza ");  // skips, then both strike back
+  EXPECT_EQ(order, "Vuza Duzeror Vuza ");  // Vuza skips her turn, then the counters begin with the last one
 }
 
 TEST_F(BattleRules, WhoWaitsTakesTheFallensPlace) {
@@ -335,14 +336,14 @@ TEST_F(BattleRules, RewardsOfTheFallenGoToTheLiving) {
   EXPECT_EQ(SaveData::money - money, 11);
   Game::endBattle();
   Game::startBattle();
-  EXPECT_EQ(Players::player1->realHP, 1);  // on his feet again, barely
+  EXPECT_EQ(Players::player1->realHP, 1);  // a fallen hero begins the next battle with one point
 }
 
 TEST_F(BattleRules, EquipmentActsByItself) {
   pose({&vuza(), Players::player1}, {{"SlimeGreen", 1}});
   plain(vuza());
   plain(foe());
-  Equip& bow = *Equips::find("skyfeather");  // drains magic, likes wind, casts gust
+  Equip& bow = *Equips::find("skyfeather");  // drains magic, strengthens wind, may cast gust
   const Equip before = bow;
   bow.level = 5;
   vuza().weapon = &bow;
@@ -365,9 +366,23 @@ TEST_F(BattleRules, EquipmentActsByItself) {
   settle();
   EXPECT_LT(foe().realHP, 1000);
   bow = before;
+
+  // A blow that takes more than a tenth of her health makes the wearer of this badge tougher.
+  plain(vuza());
+  vuza().hit2HP = 10;
+  vuza().flair1 = Equips::find("bowlingbadge");
+  Battle::selectedTarget = &vuza();
+  Battle::targetType = Target::ONE_ENEMY;
+  for (auto [strength, defence] : {std::pair(20, 100), {60, 110}}) {
+    DamageObject hit = blow();
+    hit.damage = strength;
+    foe().sendHit(hit);
+    EXPECT_EQ(vuza().buffs[Stats::DEFENCE], defence) << strength;
+    settle();
+  }
 }
 
-// The cats can't be hurt: they leave when their machines have done so, and the last of these end the story.
+// The cat gods can't be hurt. Each wave of their machines that is beaten begins the next phase.
 TEST_F(BattleRules, TheLastBattleGoesThroughItsPhases) {
   Global::battleState = 1;
   const Band cats{{"CatGodA", 9}, {"CatGodB", 9}};

@@ -10,7 +10,7 @@ namespace {
 
 using namespace stage;
 
-// Pictures, boxes, words and layers at random places: turned, tinted, cut and see-through.
+// Pictures, boxes, words and layers at random places: turned, tinted, clipped and transparent.
 Canvas scene(unsigned seed, int moved) {
   std::mt19937 random(seed);
   auto upTo = [&](double most) { return random() / 4294967296.0 * most; };
@@ -87,5 +87,5 @@ TEST(Text, fitsInEveryLanguage) {
 
 }  // namespace
 
-// Fontconfig keeps its tables until the very end; sanitizers needn't tell of it.
+// Fontconfig frees its tables never, which the leak sanitizer would report.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }

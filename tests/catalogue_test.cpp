@@ -1,5 +1,5 @@
-// The catalogues: orders that saves count by, the state of a new game, the rules of levels, forge, shops and skill
-// trees, and the descriptions that are put together.
+// The records read from content/: the orders that saves depend on, the state of a new game, the rules of levels, forge,
+// shops and skill trees, and the generated descriptions.
 #include "data/catalogue.h"
 
 #include <gtest/gtest.h>
@@ -49,6 +49,12 @@ class Catalogue : public testing::Test {
   HeroKit& hero(int number) { return kits[number - 1]; }
   HeroKit kits[4];
 };
+
+// The number that follows these words in a foe's entry. Designers change health and damage now and then.
+double written(const char* file, const std::string& foe, const std::string& words) {
+  const std::string text(stage::content(file));
+  return std::stod(text.substr(text.find(words, text.find("\n" + foe + "\n")) + words.size()));
+}
 
 Spell& spell(const char* key) { return *Spells::find(key); }
 Equip& equip(const char* key) { return *Equips::find(key); }
@@ -116,7 +122,7 @@ TEST_F(Catalogue, CallsFoesTheSameInEveryLanguage) {
   setLanguage(chosen);
 }
 
-// A save knows records by their places only: whatever is new comes behind them.
+// Saves store records by their places in these lists, so new ones may only be added at the end.
 TEST_F(Catalogue, KeepsTheOrdersThatSavesCountBy) {
   ASSERT_GE(Spells::ALL_SPELLS.size(), 162u);
   ASSERT_GE(Spells::BONUS_SKILLS.size(), 58u);
@@ -166,7 +172,9 @@ TEST_F(Catalogue, BeginsANewGame) {
   int kinds = 0;
   for (auto* item : Items::ALL_ITEMS) kinds += item->quantity > 0;
   EXPECT_EQ(kinds, 9);
-  EXPECT_EQ(item("kiwi").toString(), "\n\nType: HP\nSubType: \nPower: 300\nCost: 30\nIcon: 199\nQuantity: 2");
+  const Item& kiwi = item("kiwi");
+  EXPECT_EQ(kiwi.toString(), "\n\nType: HP\nSubType: \nPower: " + std::to_string(kiwi.power) +
+                                 "\nCost: " + std::to_string(kiwi.cost) + "\nIcon: 199\nQuantity: 2");
 
   EXPECT_EQ(spell("snipe").level, 2);
   EXPECT_EQ(spell("ragnarok").level, 0);
@@ -178,7 +186,7 @@ TEST_F(Catalogue, BeginsANewGame) {
   EXPECT_EQ(hero(4).skillsSub[25], &spell("gaiaglow"));
 }
 
-// Each shop has what the one before it had, and more; materials get dearer towards the end.
+// Each shop sells what the one before it sold, and more. Materials are sorted by price.
 TEST_F(Catalogue, SellsMoreInEachShop) {
   auto begins = [](auto& list, auto& with, std::size_t size) {
     return with.size() == size && list.size() >= size && std::equal(with.begin(), with.end(), list.begin());
@@ -193,7 +201,10 @@ TEST_F(Catalogue, SellsMoreInEachShop) {
 
 TEST_F(Catalogue, SellsSantasClothesInDecember) {
   EXPECT_EQ(Equips::EQUIP_SHOP_2.size(), 10u);
-  EXPECT_EQ(equip("santaoutfit").cost, 3000);
+  for (auto& row : data::Table("equipment.tsv"))
+    if (row.key().text == "santaoutfit") {
+      EXPECT_EQ(equip("santaoutfit").cost, row["cost"].whole());
+    }
   stage::setNow(moment(12));
   Equips::init();
   ASSERT_EQ(Equips::EQUIP_SHOP_2.size(), 14u);
@@ -202,12 +213,12 @@ TEST_F(Catalogue, SellsSantasClothesInDecember) {
 
 TEST_F(Catalogue, DoublesThePriceOfRareFood) {
   auto& honeycomb = item("honeycomb");
-  for (long long price : {1000, 2000, 4000, 8000}) {
-    EXPECT_EQ(honeycomb.price(), price);
+  for (int times : {1, 2, 4, 8}) {
+    EXPECT_EQ(honeycomb.price(), honeycomb.cost * times);
     ++honeycomb.purchased;
   }
   Items::init();
-  EXPECT_EQ(honeycomb.price(), 1000);
+  EXPECT_EQ(honeycomb.price(), honeycomb.cost);
   item("axe").quantity = 1;
   Items::clearKeyItems();
   EXPECT_EQ(item("axe").quantity, 0);
@@ -245,18 +256,19 @@ TEST_F(Catalogue, OffersWhatNobodyWears) {
 
 TEST_F(Catalogue, ReadsSpellsAtTheirLevel) {
   auto& quake = spell("quake");
-  EXPECT_EQ(quake.getStats().damage, 60) << "not learnt: as at level 1";
-  EXPECT_EQ(quake.getStats(100, 0).damage, 60);
-  EXPECT_EQ(quake.getStats(50, 3).damage, 55);
+  EXPECT_EQ(quake.getStats().damage, quake.damage[0]) << "not learnt: as at level 1";
+  EXPECT_EQ(quake.getStats(100, 0).damage, quake.damage[0]);
+  EXPECT_EQ(quake.getStats(50, 3).damage, quake.damage[2] / 2);
   quake.level = 2;
-  EXPECT_EQ(quake.getStats().MP, 12);
+  EXPECT_EQ(quake.getStats().MP, quake.MP[1]);
   Spells::heroActs = false;
-  EXPECT_EQ(quake.getStats().damage, 60) << "foes know level 1 only";
+  EXPECT_EQ(quake.getStats().damage, quake.damage[0]) << "foes know level 1 only";
   Spells::heroActs = true;
   Spells::bonusDamage = 90;
   EXPECT_EQ(quake.getStats(50).damage, 45);
-  EXPECT_EQ(quake.getStats(100).damage, 85) << "once";
-  EXPECT_EQ(spell("eruption").getStats(50, 3).statusChance, 15) << "one value for all levels";
+  EXPECT_EQ(quake.getStats(100).damage, quake.damage[1]) << "once";
+  EXPECT_EQ(spell("eruption").getStats(50, 3).statusChance, spell("eruption").statusChance[0] / 2)
+      << "one value for all levels";
 }
 
 TEST_F(Catalogue, OpensSkillTrees) {
@@ -292,7 +304,7 @@ TEST_F(Catalogue, LearnsAndForgetsBonusSkills) {
   EXPECT_EQ(spell("geyser").level, 0);
   EXPECT_TRUE(zari.recentSkills.empty());
 
-  // A skill that Zari can hold only with learnAllSkills.
+  // Zari can hold this skill only with learnAllSkills.
   spell("revive").level = 1;
   Spells::learnBonusSpell(zari, spell("revive"));
   Spells::learnAllSkills = true;
@@ -348,9 +360,10 @@ TEST_F(Catalogue, PutsDescriptionsTogether) {
 
 TEST_F(Catalogue, ReadsFoesAndClips) {
   auto& slime = *Foes::find("SlimeSnowBig");
-  EXPECT_EQ(slime.stats[Stats::HP], 470);
-  EXPECT_EQ(slime.AP, 8.5);
-  EXPECT_EQ(slime.SP, 9);
+  auto writtenOf = [](const char* words) { return written("foes/slimes.txt", "SlimeSnowBig", words); };
+  EXPECT_EQ(slime.stats[Stats::HP], writtenOf(" HP="));
+  EXPECT_EQ(slime.AP, writtenOf(" AP="));
+  EXPECT_EQ(slime.SP, writtenOf(" SP="));
   EXPECT_EQ(slime.resistances.elements[Element::ICE], -1);
   EXPECT_EQ(slime.resistances.statuses[Status::BURN], 0);
   EXPECT_EQ(slime.resistances.statuses[Status::STUN], 1);
@@ -361,7 +374,7 @@ TEST_F(Catalogue, ReadsFoesAndClips) {
   EXPECT_EQ(slime.outcome(4)->motion.text(), "magic");
   auto& pound = slime.routine(Name("attack3"))->script;
   EXPECT_EQ(pound[4].op, Op::pound);
-  EXPECT_EQ(pound[4].values[0].terms[0].number, 14);
+  EXPECT_EQ(pound[4].values[0].terms[0].number, writtenOf(" pound:") / 2);  // "pound:28/2"
 
   auto& bat = *Clips::find("Bat");
   EXPECT_EQ(bat.frame("intro"), 32);

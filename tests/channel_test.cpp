@@ -55,13 +55,12 @@ TEST(Channel, TalksToAnotherProcess) {
   ASSERT_TRUE(tickUntil([&] { return ready; }));
   stage::sendMessage(toWrapper, "saveToMeow", Json::array({"options", piece, 0}),
                      [&](bool arrived) { delivered = arrived; });
-  ASSERT_TRUE(tickUntil([&] { return pieces.size() == 2; }));
-  EXPECT_TRUE(delivered);
+  ASSERT_TRUE(tickUntil([&] { return pieces.size() == 2 && delivered; }));  // the receipt may come after the echo
   EXPECT_EQ(pieces[0], Json::array({piece, "options", 0}));
   EXPECT_EQ(pieces[1], Json::array({"", "options", -1}));
   EXPECT_TRUE(wrapper.endedWell());
 
-  // One that is killed leaves its place to the next, and until then messages fail.
+  // A process that is killed leaves its channel to the next one, and until then messages fail.
   AnotherProcess killed("echo");
   ready = false;
   ASSERT_TRUE(tickUntil([&] { return ready; }));

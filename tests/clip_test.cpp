@@ -1,4 +1,4 @@
-// The tick's exact order: what the timing of every battle hangs on.
+// The exact order of what happens in a tick. The timing of every battle depends on it.
 #include <gtest/gtest.h>
 
 #include "stage/stage.h"
@@ -116,7 +116,7 @@ TEST_F(Ticks, ThePointerMeetsTheTopmostThingAndReachesTheButtonAboveIt) {
   stage::input({stage::Input::press, on});
   EXPECT_EQ(ticks(12), "press long ");
   stage::input({stage::Input::release, on});
-  EXPECT_EQ(ticks(1), "release ");  // what was held isn't clicked
+  EXPECT_EQ(ticks(1), "release ");  // a long press isn't a click
   stage::input({stage::Input::press, on});
   stage::input({stage::Input::release, off});
   EXPECT_EQ(ticks(1), "press leave ");
@@ -124,7 +124,7 @@ TEST_F(Ticks, ThePointerMeetsTheTopmostThingAndReachesTheButtonAboveIt) {
   ticks(1);
   told.clear();
   button.remove();
-  EXPECT_EQ(told, "leave ");  // so that nothing it opened stays for ever
+  EXPECT_EQ(told, "leave ");  // closes what the button opened, such as a tooltip
 }
 
 }  // namespace

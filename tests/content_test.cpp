@@ -1,5 +1,4 @@
-// The build reads all content and tells mistakes in words that help, where they stand. Here are the usual ones, planted
-// in copies of the files.
+// build/check reports mistakes in content with their file and line. This plants the usual ones in copies of the files.
 #include "stage/content.h"
 
 #include <gtest/gtest.h>

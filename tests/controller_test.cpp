@@ -1,4 +1,4 @@
-// Keys on the screen: they walk the hero as the keyboard does.
+// On-screen keys, which steer the hero like those of a keyboard.
 #include "services/controller.h"
 
 #include <gtest/gtest.h>
@@ -21,7 +21,7 @@ namespace {
 
 class OnScreenKeys : public Overlay {
  protected:
-  // Somebody stands on the field, and the keys lie over it.
+  // Puts the hero on the field and the keys over it.
   void offer() {
     VerifyTool::HasController = true;
     play("start\nnewgame\nread\nmap 13 7 5\nread");
@@ -49,7 +49,7 @@ class OnScreenKeys : public Overlay {
 }  // namespace
 
 TEST_F(OnScreenKeys, AJoystickHoldsOneDirection) {
-  Controller::onJoystickMoveFunc(20, 0);  // nobody is on the field yet
+  Controller::onJoystickMoveFunc(20, 0);  // no effect before the field is there
   EXPECT_EQ(held(), "");
   offer();
   const struct {
@@ -81,7 +81,7 @@ TEST_F(OnScreenKeys, ButtonsArePressedAndLetGo) {
   stage::input({stage::Input::press, stage::pointer()});
   play("wait 1");
   EXPECT_EQ(held(), "up");
-  play("move 500,300");  // the finger slips off
+  play("move 500,300");  // a finger that slips off the key
   EXPECT_EQ(held(), "");
   stage::input({stage::Input::release, stage::pointer()});
   // One tap is one action: it closes the speech, but doesn't start it again.
@@ -112,13 +112,13 @@ TEST_F(OnScreenKeys, AJoystickIsDraggedWithinItsRoom) {
     EXPECT_EQ(joystick.x, one.x);
     EXPECT_EQ(joystick.y, one.y);
   }
-  play("move 10,10");  // let go
+  play("move 10,10");  // no button is pressed any more
   EXPECT_EQ(joystick.x, 100);
 }
 
 TEST_F(OnScreenKeys, ThePlayersChoiceStays) {
   Controller::loadController();
-  EXPECT_TRUE(stage::readStore("VerifyController").isNull());  // this edition has none
+  EXPECT_TRUE(stage::readStore("VerifyController").isNull());  // an edition without keys stores no choice
   offer();
   std::string told;
   Controller::onUpdateController = [&](bool used) { told += used ? "+" : "-"; };
@@ -128,7 +128,7 @@ TEST_F(OnScreenKeys, ThePlayersChoiceStays) {
   for (int time = 0; time < 2; ++time) {
     VerifyTool::UseController = true;
     Controller::updateController();
-    EXPECT_EQ(words(), time ? "" : text("service.joystick"));  // once for all
+    EXPECT_EQ(words(), time ? "" : text("service.joystick"));  // the explanation comes only once
     if (!time) play("press window_button1");
     VerifyTool::UseController = false;
     Controller::loadController();

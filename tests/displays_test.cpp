@@ -1,5 +1,4 @@
-// What a battle shows of itself, and how it ends.
-
+// What a battle displays: bars, numbers, statuses, speech, rewards and the night after a defeat.
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
@@ -58,7 +57,7 @@ TEST_F(Displays, RewardsArePaidOnceAndCountedUp) {
   EXPECT_FALSE(part("awardDisplay.done").visible);
   EXPECT_EQ(part("awardDisplay.lvl0").frame(), 1);
   run("wait 90");
-  EXPECT_EQ(words("awardDisplay.expBox"), "+4,000 EXP");  // the share of the one who sleeps goes to the others
+  EXPECT_EQ(words("awardDisplay.expBox"), "+4,000 EXP");  // the others share the part of the fallen one
   EXPECT_EQ(words("awardDisplay.goldBox"), "Gold 77");
   EXPECT_EQ(words("awardDisplay.apBox"), "9 AP");
   EXPECT_GT(part("awardDisplay.lvl0").frame(), 1);
@@ -82,7 +81,7 @@ TEST_F(Displays, BarsShowWhoIsThere) {
   Battle::menu->updateFoeBars();
   EXPECT_NEAR(bar("foeBars.foeBar0"), 51, 1);
 
-  // Somebody else takes the second place.
+  // The hero who stood by takes the second place.
   Players::player3->realHP = 40;
   pilot::command("tactics", Spells::standby, Players::player1);
   run("wait 90");
@@ -122,7 +121,7 @@ TEST_F(Displays, ALostBattleEndsAtTheTitleAndAllBeginsAnew) {
   EXPECT_FALSE(stage::root().find("battleMenu"));
   EXPECT_LT(Players::player4->level, first);
   EXPECT_EQ(Game::party, std::vector{Players::player4});
-  // The next one is fought as if nothing had been.
+  // A new battle works after that.
   run("seed 1\nparty Vuza:9\nbattle SlimeGreen:1\nauto on\nwait 1500\nauto off");
   EXPECT_TRUE(Game::win);
   EXPECT_FALSE(Battle::menu);
@@ -137,7 +136,7 @@ TEST_F(Displays, TheNightCoversWhatItHidesAndEndsAtAPress) {
   Battle::menu->transition("gameover");
   run("wait 5\n" + press + "\nwait 60");
   EXPECT_EQ(Options::music, music);
-  EXPECT_EQ(Game::mode, Game::BATTLE) << "it was meant for the fight";
+  EXPECT_EQ(Game::mode, Game::BATTLE) << "an early press was still meant for the battle";
   run("wait 20\n" + press + "\nwait 25");
   EXPECT_EQ(Options::music, music);
   EXPECT_EQ(Game::mode, Game::MAIN_MENU);
@@ -232,7 +231,7 @@ TEST_F(Displays, NumbersComeAndGo) {
     }
     EXPECT_NEAR(lived, ticks, 1) << style;
   }
-  // Of many hits the last three are seen, the newest at the head.
+  // Of many hits the last three are shown, the newest just above the foe.
   for (int hit = 1; hit <= 8; ++hit) {
     DamageNumber::displayDamage(DamageNumber::DAMAGE, hit, foe);
     run("wait 3");

@@ -1,4 +1,4 @@
-// Spell effects as pictures: there is something to see whenever something lands, and nothing stays behind.
+// The pictures of spell effects: something is seen whenever a hit lands, and nothing remains afterwards.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -34,7 +34,7 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
   auto seen = [&](const EffectArt& art, int frame) {
     stage::Canvas canvas(0.25);
     art.draw(canvas, frame, scene, EffectArt::front);
-    const std::size_t most = 900;  // images in one frame; each costs time
+    const std::size_t most = 900;  // images in one frame, to keep battles fluent
     EXPECT_LT(canvas.steps().size(), most);
     return !canvas.steps().empty();
   };
@@ -81,10 +81,10 @@ TEST_F(Strokes, areSeenAndHeardWhileTheyLast) {
   const auto heard = stage::soundsPlayed();
   EXPECT_EQ(std::count(heard.begin(), heard.end(), "explosion"), 1);
   zari.animate("hit");
-  EXPECT_FALSE(after(1)) << "whoever is hit strikes no more";
+  EXPECT_FALSE(after(1)) << "a hit ends her own stroke";
 }
 
-// However a shake was interrupted, the stage comes to rest where it was.
+// After a shake, even an interrupted one, the stage is back in its place.
 TEST(Effects, shakesEndWhereTheyBegan) {
   stage::clear();
   auto& battle = stage::root().make<BattleStage>();

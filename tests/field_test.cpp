@@ -1,4 +1,4 @@
-// The field: small screens of our own, played with keys and clicks as a player would.
+// The field, on small screens made for each test, played with keys and clicks.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -64,18 +64,19 @@ TEST_F(Field, KeysAndClicksWalkTheSameWayOverTwoScreens) {
   lay(14, "place: 2 6\n", {}, "sign0 3 4 greenwoodExit\n");
   play("map 13 12 4\nkey right 45");
   for (int i = 0; i < 30; ++i) stage::tick();
-  play("expect Maps.screen=13");  // keys are off
+  play("expect Maps.screen=13");  // keys do nothing while the pointer steers
   play(
       "walk 13 4\nwait 40\nexpect Maps.screen=14\nexpect Maps.y=4\nexpect Maps.busy=0\nwalk 3 4\nexpect "
       "Maps.facing=up\nexpect Maps.talking=true");
-  play("press mapMenu.textbox\nwait 10\nexpect Maps.talking=false\nwalk 3 4\nexpect Maps.talking=true");  // once more
+  play("press mapMenu.textbox\nwait 10\nexpect Maps.talking=false\nwalk 3 4\nexpect Maps.talking=true");  // a second
+                                                                                                          // time
   Options::keyboard = true;
   play(
       "map 13 12 4\nkey right 9\nwait 40\nexpect Maps.screen=14\nexpect Maps.x=0\nexpect Maps.y=4\nexpect Maps.busy=0");
   play(
       "key left 2\nwait 40\nexpect Maps.screen=13\nexpect Maps.x=13\nkey up 2\nwait 12\nexpect Maps.y=4\nexpect "
       "Maps.facing=up");
-  // Nothing lies in the west, so nobody leaves there.
+  // There is no screen in the west, so the hero stays.
   play("map 13 0 5\nkey left 30\nexpect Maps.x=0\nexpect Maps.screen=13");
 }
 
@@ -126,7 +127,7 @@ TEST_F(Field, BlocksOnTheirGoalsDropAChestThatOpensOnce) {
   EXPECT_EQ(tile(10, 5), FREE);
   play("walk 8 6\nwait 30");
   EXPECT_EQ(tile(8, 6), WALL);
-  // All is so after leaving and coming back, and the block can't be moved any more.
+  // Nothing has changed when the hero returns, and the block can't be moved any more.
   play("map 14 3 3\nmap 13 5 3\nwait 30\nwalk 6 3\nwait 30");
   EXPECT_EQ(tile(6, 3), PUSH_BLOCK);
   EXPECT_EQ(tile(8, 6), WALL);
@@ -179,7 +180,8 @@ TEST_F(Field, ARiddleHalfSolvedIsSoAfterLoading) {
       "tree0 8 8\nrock0 10 8\n");
   Item& egg = *Items::find("egg");
   Items::candle->quantity = Items::hammer->quantity = egg.quantity = 1;
-  // A block on each goal, or on its way there; torches that wait for fire; tree and rock; closed doors; eggs in hand.
+  // The state of everything on the screen, an x for each that is there: blocks at three places, unlit torches, tree,
+  // rock and closed doors. Then the number of eggs.
   auto seen = [&] {
     auto there = [&](int code, std::initializer_list<Cell> cells) {
       std::string all;
@@ -225,13 +227,13 @@ TEST_F(Field, AFoeFightsOnceAndIsBackAfterAChangeOfArea) {
   EXPECT_EQ(tile(8, 8), FREE);
 }
 
-// The oak's sign is read on the very cell from which the oak is attacked.
+// The oak is attacked from the cell on which one reads its sign.
 TEST_F(Field, WhatOneFacesComesBeforeWhatOneStandsOn) {
   lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\n", {}, "sign0 4 3 oakSign\nfoe0 5 3 SlimeGreen\n");
   play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.textbox\nwalk 5 3\nuntil Game.mode=battle 60");
 }
 
-// Pictures are taller than their cells: goods on pedestals, crowns of trees, faces of whoever guards a chest.
+// Pictures are taller than their cells, and a press counts for the picture.
 TEST_F(Field, OnePressesWhatOneSees) {
   lay(13, "place: 1 6\nbattle 0: BossOak:1\n", {},
       "ped0 3 5 900 bacon take\nfoe0 9 6 BossOak\nchest0 9 5\nnpc0 6 6 luke\nsign0 12 4 oakSign\n");
@@ -241,10 +243,10 @@ TEST_F(Field, OnePressesWhatOneSees) {
   auto pressed = [](Cell cell, double above) {
     return Game::maps->pressedCell({cell.x * 50 + 25.0, cell.y * 40 + FOOT - above});
   };
-  EXPECT_EQ(pressed({3, 5}, 50), (Cell{3, 5}));  // what lies on it
-  EXPECT_EQ(pressed({9, 6}, 90), (Cell{9, 6}));  // his crown, in front of the chest
-  EXPECT_EQ(pressed({6, 6}, 45), (Cell{6, 6}));  // a face
-  EXPECT_EQ(pressed({6, 6}, 75), (Cell{6, 4}));  // ground above a hat
+  EXPECT_EQ(pressed({3, 5}, 50), (Cell{3, 5}));  // the bacon on the pedestal
+  EXPECT_EQ(pressed({9, 6}, 90), (Cell{9, 6}));  // the oak's crown, in front of the chest
+  EXPECT_EQ(pressed({6, 6}, 45), (Cell{6, 6}));  // Luke's face
+  EXPECT_EQ(pressed({6, 6}, 75), (Cell{6, 4}));  // the ground above his hat
   const stage::Point goods = Game::maps->toCanvas({175, 5 * 40 + FOOT - 50});
   play("press " + std::to_string(goods.x) + ',' + std::to_string(goods.y) + "\nwait 60");
   EXPECT_EQ(Items::find("bacon")->quantity, had + 1);
@@ -331,7 +333,22 @@ TEST_F(Field, WhoeverHasNewsShowsIt) {
   EXPECT_EQ(luke.sign(), "");
 }
 
-// Each cat leads to one partner, and the hero arrives beside that one.
+TEST_F(Field, TimeAndTheBunnyHeal) {
+  lay(13, "place: 1 6\n", {}, "bunny0 4 3\n");
+  play("map 13 2 3\nwait 20");
+  Player& vuza = *Players::player4;
+  vuza.realHP = vuza.realMP = 1;
+  for (int second = 1; second <= 3; ++second) {
+    play("wait 30");
+    EXPECT_NEAR(vuza.realHP, 1 + second * vuza.maxHP / 30.0, second);
+    EXPECT_NEAR(vuza.realMP, 1 + second * vuza.maxMP / 120.0, second);
+  }
+  play("walk 4 3\nwait 60");
+  EXPECT_EQ(vuza.realHP, vuza.maxHP);
+  EXPECT_EQ(vuza.realMP, vuza.maxMP);
+}
+
+// Each warp cat leads to its partner, and the hero arrives beside that one.
 TEST_F(Field, EveryCatTakesOneToItsPartnerAndBack) {
   Screens::clear();
   Debug::showCutscenes = false;
@@ -359,7 +376,7 @@ TEST_F(Field, EveryCatTakesOneToItsPartnerAndBack) {
   Debug::showCutscenes = true;
 }
 
-// The way through the maze is the one that the blue scroll tells.
+// The blue scroll tells the way through the maze.
 TEST_F(Field, TheMazeLetsOutWhoCanReadTheWay) {
   Screens::clear();
   const std::map<std::string, std::string> edges{{LEFT, "0 4"}, {RIGHT, "13 4"}, {UP, "6 0"}, {DOWN, "6 9"}};
@@ -383,8 +400,8 @@ TEST_F(Field, TheMazeLetsOutWhoCanReadTheWay) {
   EXPECT_EQ(leadsTo(true, told), 72);
 }
 
-// Finds whatever can't be built, or is hidden so well that the pointer doesn't meet it: things of use, and cells that
-// can be walked on. Foes may stand before what they guard.
+// Every screen can be built, and the pointer reaches every usable thing and every free cell. Foes are beaten first,
+// since they may hide what they guard.
 TEST_F(Field, EveryScreenCanBeEntered) {
   Screens::clear();
   Debug::showCutscenes = false;
@@ -406,7 +423,7 @@ TEST_F(Field, EveryScreenCanBeEntered) {
   Debug::showCutscenes = true;
 }
 
-// With all tools in hand, presses everything on every screen, wherever there is a way.
+// Presses random places and keys on every screen, with all tools. The hero must never be busy for long.
 TEST_F(Field, WhoeverWandersAboutNeverGetsStuck) {
   Screens::clear();
   Debug::skipBattles = true;

@@ -14,7 +14,7 @@ namespace {
 
 using anim::Figure;
 
-// Whatever a row or a drawing names is there: a missing shape, gradient, motion or face would be logged.
+// A missing shape, gradient, motion or face would be logged, and so fail the test.
 TEST(Figures, allCanBeDrawn) {
   int before = stage::logCount();
   std::vector<Figure> all;
@@ -49,7 +49,7 @@ TEST(Icons, allCanBeDrawn) {
   EXPECT_EQ(stage::logCount(), before);
 }
 
-// Every layer of every place where battles are fought, down to the last blade of grass that it names.
+// Every layer of every background of a battle.
 TEST(Backdrops, allCanBeDrawn) {
   int before = stage::logCount();
   for (int number = 1; number <= 43; ++number)
@@ -57,7 +57,7 @@ TEST(Backdrops, allCanBeDrawn) {
   EXPECT_EQ(stage::logCount(), before);
 }
 
-// Nothing jumps when a motion begins or ends: a hit that ends where it began leads back into the idle motion.
+// Nothing jumps when a motion begins or ends: both lie close to the idle motion.
 TEST(Figures, moveSmoothly) {
   auto steps = [&](const Figure& figure, double frame, const anim::Pose& pose) {
     stage::Canvas canvas;
@@ -77,7 +77,7 @@ TEST(Figures, moveSmoothly) {
   }
 }
 
-// The praetorian's dish sways, his legs don't, though both names are as long.
+// The praetorian's dish sways with its body, while the legs and the shadow stand still.
 TEST(Figures, partsMoveOnlyWithWhatTheySitOn) {
   auto steps = [](double frame) {
     stage::Canvas canvas;

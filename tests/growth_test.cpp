@@ -1,4 +1,4 @@
-// How heroes, foes and rewards grow along the road, and what chances are worth.
+// How heroes, foes and rewards grow with their levels, and whether chances are as high as they say.
 #include <algorithm>
 #include <functional>
 
@@ -15,8 +15,8 @@ namespace {
 
 // ---------------------------------------------------------------- growing
 
-// The pace of the game is tuned now and then. The tables below reckon with one that stays, in which no two things grow
-// alike.
+// Replaces the constants of growth, which designers tune now and then, by fixed ones. No two of these are equal, so
+// that the test notices if two are mixed up.
 struct SteadyPace {
   std::vector<std::pair<double*, double>> constants{
       {&Constants::expGrowth, 1.3},       {&Constants::hpGrowth, 1.15},
@@ -49,8 +49,8 @@ TEST_F(BattleRules, HeroesFoesAndRewardsGrowByTheRules) {
     return all;
   };
 
-  // Health, attack, magic, defence against both, accuracy, evasion; magic points, experience to the next level; the
-  // party's summon points and the strength of what it summons.
+  // Health, attack, magic attack, defence, magic defence, accuracy, evade; magic points, experience for the next level,
+  // the party's summon points, summon power.
   Player& zari = *Players::player1;
   for (auto& [level, numbers] : {std::pair(2, "264 8 6 6 5 4 4  24 152 25 6"),
                                  {12, "1070 25 20 12 10 6 6  62 2096 35 8"},
@@ -60,7 +60,7 @@ TEST_F(BattleRules, HeroesFoesAndRewardsGrowByTheRules) {
         << "Zari at level " << level;
   }
 
-  // The same, then experience, ability points, summon points and gold.
+  // The same seven statistics; experience, ability points, summon points, gold.
   FoeKind bear = *::Foes::find("BearBrown");
   for (auto& [id, number] : {std::pair(Stats::HP, 100),
                              {Stats::ATTACK, 2},
@@ -89,7 +89,7 @@ TEST_F(BattleRules, HeroesFoesAndRewardsGrowByTheRules) {
         << "a bear of level " << level << " in round " << round;
   }
 
-  // A place on the road may have a level of its own for each round.
+  // A battle may name the level of a foe for each round.
   waves = {battles::wave({{"SlimeGreen", 8}})};
   waves[0].foes[0].later = {10, 20};
   for (auto [round, level] : {std::pair(1, 8), {2, 35}, {3, 48}}) {
@@ -138,6 +138,16 @@ TEST_F(BattleRules, ChancesAreAsGoodAsTheySay) {
          });
          return foe().has(Status::WET);
        }},
+      {"the venom of a worn sticker at level 3", Equips::find("broccolisticker")->statusChance[2],
+       [&] {
+         strike([](auto& hit) {
+           vuza().flair1 = Equips::find("broccolisticker");
+           vuza().flair1->level = 3;
+           hit.statusEffect = Status::WEAPON;
+           hit.statusDegree = hit.statusChance = 100;
+         });
+         return foe().has(Status::VENOM);
+       }},
       {"what a blow weakens", 40,
        [&] {
          strike([](auto& hit) {
@@ -166,7 +176,7 @@ TEST_F(BattleRules, ChancesAreAsGoodAsTheySay) {
   }
 }
 
-// Each foe beside one of the same level in the first round of the story, on normal difficulty.
+// Each row compares a foe with one of the same level in the first round, on normal difficulty.
 TEST_F(BattleRules, FoesGrowWithTheRoadAndTheDifficulty) {
   using namespace Options;
   struct Case {

@@ -1,4 +1,4 @@
-// Reports to the store of how long somebody plays, and what its answers do to the game.
+// The reports of play time to the store, and what the game does with its answers.
 #include <gtest/gtest.h>
 
 #include "data/texts.h"
@@ -168,12 +168,12 @@ TEST_F(Heartbeat, CountsTheLastSecondsDown) {
   play("press window_button1\nwait 30");
   EXPECT_EQ(shown(), "window_panel");
   play("press window_button1\nwait 30");
-  EXPECT_EQ(reports().size(), 2u);  // what is answered meanwhile changes nothing
+  EXPECT_EQ(reports().size(), 2u);  // its answer doesn't stop the countdown
   bool left = false;
   panels().onQuit = [&] { left = true; };
   play("press window_button1");
   EXPECT_TRUE(left);
-  // Only an end, or a halt, ends it sooner.
+  // An answer that halts the reports stops it.
   begin({reply(202, "\"interval\":1,\"time_remaining\":3,\"offline\":" + popup("window")), reply(100)});
   play("wait 200");
   EXPECT_EQ(shown(), "blank_panel");
@@ -191,7 +191,7 @@ TEST_F(Heartbeat, ADeadServiceIsToldAndAskedAgain) {
   EXPECT_FALSE(reports().empty());
   play("wait 10");
   EXPECT_EQ(buttons(), error().substr(1));
-  // When the silent request times out, the player has long been told: nothing changes.
+  // The silent request times out much later, which changes nothing.
   const std::size_t before = reports().size();
   play("wait 900");
   EXPECT_EQ(reports().size(), before);
@@ -221,7 +221,7 @@ TEST_F(Heartbeat, RefusalsSayWhy) {
   play("press window_button2\nwait 3\nexpect Overlay.panel=blank_panel\nwait 1805");
   EXPECT_EQ(words() + buttons(), text("service.unknown") + error().substr(1));
   play("wait 2000");
-  EXPECT_EQ(reports().size(), 3u);  // the first one twice
+  EXPECT_EQ(reports().size(), 3u);  // the first one was sent twice
   play("press window_button2\nwait 3");
   ASSERT_EQ(reports().size(), 4u);
   EXPECT_EQ(reports()[0], reports()[1]);

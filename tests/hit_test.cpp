@@ -1,4 +1,4 @@
-// What a hit does, what every effect lands, and what food and help change.
+// The rules of a single hit, the hits of every spell effect, and what food and help change.
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -295,7 +295,7 @@ spectrum 1, pulse 1 25, pulsar 1 60 120, genesis 1 80, snipe 1, flameshot 1 20, 
 plasma 2, plasmawave 1, plasmacross 1 42 120, poisongas 3 0 45, tankgun 8, darkblast 1 25,
 antimatter 1 80, oblivion 5, nuke 1 0 250, gust 1 22, whirlwind 1 44, hurricane 1 24 80, log 1 30, lumber 3 80,
 ivy 1 22, vines 1 45, aquaarrow 1, frostarrow 1 55 130, sparkarrow 1 60 130, soularrow 1, piercingshot 1 30,
-comboshot 3 45, arrowrain 3 26 100, motherearth 1 0 180, oak 9, catsword 1, coalbat 1, icesprite 1, cacti 3 50,
+comboshot 3 45, arrowrain 3 26 100, motherearth 1 0 180, oak 9, catsword 1, coalbat 1, icesprite 1, cacti 3,
 narwhal 1, squid 1, thunderblast 1 45, mammothslam 1, stalactite 3 100, gazer 1, bear 1, kittenkart 1,
 iceneedle 1 55, dragon 1, idols 5, bombslime 1, praetorian 4, protector 1, doomsday 1 250, bluebolt 1 22,
 minimissiles 1 40, glitter 1, godblast 1 70, icespike 1, death 1, stonefist 1, tentacles 3, mushrooms 1, freeze 1,
@@ -310,8 +310,9 @@ darkflare 1 45, sacrifice 1 70, fright 1, screamer 1, tsunami 1 100, deathmetal 
 criticalshot 1 0 220, abzero 1 100, supernova 1 180, hail 3
 )";
 
-// Effects that read a record of another name.
-std::string recordOf(const std::string& effect) {
+// Effects that read a record of another name. Foes have a record of their own for the cacti.
+std::string recordOf(const std::string& effect, bool byHero) {
+  if (effect == "cacti" && !byHero) return effect;
   static const std::map<std::string, std::string> others{
       {"cacti", "cactus"},     {"thunderblast", "elemental"}, {"stalactite", "mammothstomp"},
       {"iceneedle", "wraith"}, {"godblast", "bigblast"},      {"doomsday", "cosmicmonolith"},
@@ -328,7 +329,7 @@ TEST_F(BattleRules, EveryEffectLandsItsHits) {
     spell.level = 1;
   }
   pose({&vuza(), Players::player1, Players::player3}, {{"SlimeGreen", 1}, {"SlimeGreen", 1}, {"SlimeGreen", 1}});
-  // Health that no hit can end, and no status to disturb the sum.
+  // More health than any hit takes, and no status that would change the damage.
   auto ready = [](Target& one, bool struck) {
     plain(one);
     one.base[Stats::HP] = 1e9;
@@ -360,9 +361,9 @@ TEST_F(BattleRules, EveryEffectLandsItsHits) {
       ADD_FAILURE() << "nobody lands " << name;
       continue;
     }
-    Spell& record = *Spells::find(recordOf(name));
     for (int who = 0; who < 3; ++who) {
       const bool byHero = who == 0;
+      Spell& record = *Spells::find(recordOf(name, byHero));
       for (Player* one : Battle::players) ready(*one, !byHero);
       for (Foe* one : Battle::foes) {
         ready(*one, byHero);
@@ -411,10 +412,11 @@ TEST_F(BattleRules, FoodDoesWhatItsKindAndItsPictureSay) {
     bool works;
     std::pair<Stats::Id, int> change = {Stats::ATTACK, 100};
   };
+  const int kiwi = Items::find("kiwi")->power, muffin = Items::find("muffin")->power;
   const Case cases[] = {
-      {"kiwi", 100, 50, 0, 400, 50, 0, true},
+      {"kiwi", 100, 50, 0, 100 + kiwi, 50, 0, true},
       {"kiwi", 1000, 50, 0, 1000, 50, 0, false},
-      {"muffin", 100, 20, 0, 100, 70, 0, true},
+      {"muffin", 100, 20, 0, 100, 20 + muffin, 0, true},
       {"chicken", 1000, 20, 0, 1000, 100, 0, true},
       {"chicken", 1000, 100, 0, 1000, 100, 0, false},
       {"beer", 100, 50, 0, 100, 50, 0, true, {Stats::ATTACK, 170}},
@@ -448,7 +450,7 @@ TEST_F(BattleRules, FoodDoesWhatItsKindAndItsPictureSay) {
   Players::player1->armor = Equips::casualshirt;
   Battle::selectedSkill = Items::find("kiwi");
   eater.eatItem();
-  EXPECT_EQ(eater.realHP, 700);
+  EXPECT_EQ(eater.realHP, 100 + 2 * kiwi);
 }
 
 TEST_F(BattleRules, SomeEffectsDoMoreThanHit) {
@@ -543,7 +545,7 @@ TEST_F(BattleRules, HelpReachesWhomItShould) {
     spell.randomness = 0;
     spell.level = 1;
   }
-  // Everybody is hurt, poisoned and heavy on his feet.
+  // Everybody is hurt, poisoned and slow to evade.
   auto hurt = [](Player& one) {
     plain(one);
     one.base[Stats::MAGIC_ATTACK] = 50;
@@ -562,17 +564,23 @@ TEST_F(BattleRules, HelpReachesWhomItShould) {
         all += " " + std::string(value(Status::Id(id))) + "=" + std::to_string(turns);
     return all;
   };
+  // Half of the helper's magic attack for each point of the spell's strength, up to full health.
+  auto healed = [](const char* spell) {
+    const double health = std::min(1000.0, 100 + Spells::find(spell)->damage[0] * 50 / 2);
+    return " health=" + std::to_string(std::lround(health / 100) * 100);
+  };
+  const std::string afterKyun = healed("kyun") + " attack=120 magicAttack=120 defence=120 magicDefence=120 venom=0";
   struct {
-    const char *help, *hers, *others;
+    const char* help;
+    std::string hers, others;
     bool asleep = false;
   } cases[] = {
-      {"heal", " health=700", ""},
-      {"healmore", " health=300", " health=300"},
-      {"healmore", " asleep", " health=300", true},
-      {"renew", " health=600", ""},
-      {"remedy", " health=1000 bless=3", ""},
-      {"kyun", " health=900 attack=120 magicAttack=120 defence=120 magicDefence=120 venom=0",
-       " health=900 attack=120 magicAttack=120 defence=120 magicDefence=120 venom=0"},
+      {"heal", healed("heal"), ""},
+      {"healmore", healed("healmore"), healed("healmore")},
+      {"healmore", " asleep", healed("healmore"), true},
+      {"renew", healed("renew"), ""},
+      {"remedy", healed("remedy") + " bless=3", ""},
+      {"kyun", afterKyun, afterKyun},
       {"cleanse", " evade=100 venom=0", ""},
       {"purify", " venom=0", " venom=0"},
       {"revive", " auto-revive=3", ""},
@@ -606,7 +614,7 @@ TEST_F(BattleRules, HelpReachesWhomItShould) {
   Spells::all() = before;
 }
 
-// Health that comes back for each point that the foe has lost.
+// `share`: the health that the hero gets back for each point that the foe has lost.
 TEST_F(BattleRules, DrainingGivesBackAShare) {
   pose({&vuza(), Players::player1}, {{"SlimeGreen", 1}});
   struct {

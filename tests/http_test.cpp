@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "complaints.h"
 #include "stage/mailbox.h"
 
 using namespace stage;
@@ -77,11 +78,13 @@ TEST(Http, ForgetsCancelledRequestsAndWaitsOnceForSilence) {
 }
 
 TEST(Link, LeadsOnlyToTheWeb) {
+  Complaints complaints;
   std::vector<std::string> opened;
   onOpenLink([&](const std::string& url) { opened.push_back(url); });
   for (const std::string url : {"https://example.com/a?b=$(c)", "HTTP://example.com", "file:///etc/passwd",
                                 "javascript:alert(1)", "https://", "--help", "https://a b"})
     openLink(url);
   onOpenLink({});
+  complaints.expect(std::vector<std::string>(5, "not a link to the web"));
   EXPECT_EQ(opened, (std::vector<std::string>{"https://example.com/a?b=$(c)", "HTTP://example.com"}));
 }

@@ -6,22 +6,17 @@
 #include "data/texts.h"
 #include "pilot/pilot.h"
 #include "shell/main.h"
-#include "stage/store.h"
 #include "state/game.h"
 
 class InBattle : public testing::Test {
  protected:
   void SetUp() override {
-    stage::storeFolder(testing::TempDir() + "in_battle");
-    static const bool started = (Main::start(), true);
-    (void)started;
     Main::initMore();
     setLanguage(ENGLISH);
   }
   void TearDown() override {
     if (Battle::menu) Battle::teardown();
     Game::mode = Game::MAIN_MENU;
-    stage::finishStores();
   }
   void run(const std::string& script) { ASSERT_TRUE(player.run(script)) << player.error; }
   pilot::Pilot player;

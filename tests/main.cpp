@@ -1,5 +1,5 @@
-// Tests have a profile and channels of their own, so that nobody's saves and medals are touched. Programs that a test
-// starts share them.
+// Tests have a profile, temporary files and channels of their own, so that nobody's saves and medals are touched and
+// nothing stays behind. Programs that a test starts share them.
 #include "shell/main.h"
 
 #include <gtest/gtest.h>
@@ -13,6 +13,7 @@
 #include "services/settings.h"
 #include "services/stand_ins.h"
 #include "stage/clock.h"
+#include "stage/log.h"
 #include "stage/picture.h"
 #include "stage/stage.h"
 #include "stage/store.h"
@@ -29,7 +30,7 @@ const struct Profile {
   Profile() {
     setenv("LC_ALL", "C", 1);  // the first start is in Chinese, whatever the desktop's language
     if (!own) return;
-    for (auto* name : {"HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "VALDRUNE_TESTS"}) setenv(name, folder, 1);
+    for (auto* name : {"HOME", "TMPDIR", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "VALDRUNE_TESTS"}) setenv(name, folder, 1);
   }
   ~Profile() {
     std::error_code ignored;
@@ -37,8 +38,10 @@ const struct Profile {
   }
 } profile;
 
-// Each test finds the game as it is when it has never been played, whatever ran before it.
+// Each test finds the game as it is when it has never been played, whatever ran before it. Whatever the game logs
+// during a test is a complaint and fails it; for those that a test provokes, see complaints.h.
 struct FreshStart : testing::EmptyTestEventListener {
+  int logged = 0;
   void OnTestStart(const testing::TestInfo&) override {
     stage::finishDrawing();  // painters read the environment, which some tests change
     Wrapper::close();
@@ -65,6 +68,9 @@ struct FreshStart : testing::EmptyTestEventListener {
     static const stage::Json options = Options::record();
     Options::load(options);
     Main::initState();
+  }
+  void OnTestEnd(const testing::TestInfo&) override {
+    EXPECT_EQ(stage::logCount(), std::exchange(logged, stage::logCount())) << "something was logged";
   }
 };
 

@@ -1,5 +1,5 @@
-// Between battles: every page of the field menu, pressed through by pointer alone. Money, statistics, materials and
-// points have to be exact after each press.
+// Every page of the field menu, used by pointer alone. Money, statistics, materials and points have to be exact after
+// each press.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -55,7 +55,7 @@ class Menus : public testing::Test {
     pilot::Pilot player;
     ASSERT_TRUE(player.run(script)) << player.error;
   }
-  // One after the other.
+  // Presses these things one after the other.
   void press(const std::string& things) {
     std::istringstream all(things);
     for (std::string thing; all >> thing;) play("press " + thing);
@@ -70,7 +70,7 @@ class Menus : public testing::Test {
   static Equip& piece(const char* key) { return *Equips::find(key); }
   static Spell& skill(const char* key) { return *Spells::find(key); }
 
-  // All that a page could lose.
+  // Everything that a page could change.
   static std::vector<double> possessions() {
     std::vector<double> all{double(SaveData::money)};
     for (Item* one : Items::ALL_ITEMS)
@@ -108,7 +108,7 @@ TEST_F(Menus, EveryButtonOpensItsPageAndEveryWayBackClosesIt) {
       EXPECT_FALSE(menu().openPage()) << name << ": " << way;
     }
   }
-  press("items skills");  // straight on to another one
+  press("items skills");  // from one page to another
   EXPECT_EQ(menu().currentMenu, "skills");
   press("quit b2");
   EXPECT_EQ(menu().currentMenu, "");
@@ -134,7 +134,7 @@ TEST_F(Menus, WhatIsWornIsComparedFirstAndNeverWornTwice) {
   EXPECT_NE(told[Stats::ATTACK], "");
   EXPECT_EQ(zari.weapon, &old);
 
-  // Whoever leaves now has changed nothing.
+  // Leaving now changes nothing.
   play("key escape");
   EXPECT_EQ(possessions(), before);
   press("equips playerSelect.p1 slot1 equipList.dragonclaw");
@@ -166,7 +166,7 @@ TEST_F(Menus, ForgingTakesItsMaterialsUpToTheTop) {
   for (int level = 1; level < Equip::MAX_LEVEL; ++level) {
     std::map<Item*, int> left;
     for (auto& [material, count] : need[std::size_t(level - 1)]) left[material] = material->quantity - count;
-    // Too little of the last one: nothing is taken.
+    // With too little of one material nothing is taken.
     Item& last = *need[std::size_t(level - 1)].back().item;
     const int held = std::exchange(last.quantity, 0);
     auto before = possessions();
@@ -182,11 +182,11 @@ TEST_F(Menus, ForgingTakesItsMaterialsUpToTheTop) {
   press("content." + std::string(sword.key));
   EXPECT_FALSE(shown("upgrade"));
 
-  // From what is worn straight to the forge.
+  // A button beside the worn piece leads to the forge.
   press("equips playerSelect.p4 f1");
   EXPECT_EQ(menu().currentMenu, "forge");
   EXPECT_TRUE(shown("upgrade"));
-  press("equips playerSelect.p1 f1");  // at its best
+  press("equips playerSelect.p1 f1");  // this one can't be improved any more
   EXPECT_EQ(menu().currentMenu, "equips");
 }
 
@@ -253,18 +253,18 @@ TEST_F(Menus, FoodIsEatenByWhoeverNeedsIt) {
   zari.realHP = 1;
   press("p5");
   EXPECT_EQ(item("kiwi").quantity, 2);
-  EXPECT_EQ(zari.realHP, std::min(zari.maxHP, 301));
+  EXPECT_EQ(zari.realHP, std::min(zari.maxHP, 1 + item("kiwi").power));
   EXPECT_FALSE(shown("p9")) << "a kiwi is for one";
   zari.realHP = vuza.realHP = 1;
   press("content.cherry p9");
   EXPECT_EQ(item("cherry").quantity, 2);
-  EXPECT_EQ(zari.realHP, std::min(zari.maxHP, 201));
-  EXPECT_EQ(vuza.realHP, std::min(vuza.maxHP, 201));
+  EXPECT_EQ(zari.realHP, std::min(zari.maxHP, 1 + item("cherry").power));
+  EXPECT_EQ(vuza.realHP, std::min(vuza.maxHP, 1 + item("cherry").power));
   zari.realHP = 1;
   press("content.beer p5");
   EXPECT_EQ(item("beer").quantity, 3) << "only in battle";
 
-  // What makes stronger for good is added up, and comes back at once.
+  // Food with a lasting effect adds up, and one press takes it all back.
   const double attack = zari.getStat(Stats::ATTACK);
   const int health = zari.maxHP;
   press("itemsSelect.p1 content.ham p1 p1 content.honeycomb p1");
@@ -273,14 +273,14 @@ TEST_F(Menus, FoodIsEatenByWhoeverNeedsIt) {
   EXPECT_DOUBLE_EQ(zari.getStat(Stats::ATTACK), attack * 1.04);
   EXPECT_NEAR(zari.maxHP, health * 1.02, 1);
   zari.realHP = zari.maxHP;
-  EXPECT_FALSE(shown("reset1")) << "it would lie under the hand that feeds";
+  EXPECT_FALSE(shown("reset1")) << "the next press is meant to feed";
   press("content.honeycomb reset1");
   EXPECT_EQ(item("ham").quantity, 3);
   EXPECT_EQ(item("honeycomb").quantity, 3);
   EXPECT_EQ(zari.bonus[Stats::ATTACK], 100);
   EXPECT_EQ(zari.maxHP, health);
   EXPECT_EQ(zari.realHP, health);
-  // The last one leaves the hand empty.
+  // After the last one a further press does nothing.
   item("ham").quantity = 1;
   press("itemsSelect.p1 content.ham p1 p1");
   EXPECT_EQ(item("ham").quantity, 0);
@@ -296,7 +296,12 @@ TEST_F(Menus, ShopsCountEveryCoin) {
     menu().showShop(shop);
     press(tab);
   };
+  // What the shelf says that one piece costs.
+  auto label = [](const std::string& thing) {
+    return std::stoi(static_cast<const Icon*>(menu().openPage()->find("shelf." + thing))->number);
+  };
   enter("FOOD_SHOP", "page.buy");
+  EXPECT_EQ(label("kiwi"), kiwi.cost);
   press("shelf.kiwi add10 add10 buyItem");  // there is money for 14
   EXPECT_EQ(kiwi.quantity, 14);
   EXPECT_EQ(SaveData::money, kiwi.cost - 1);
@@ -311,23 +316,26 @@ TEST_F(Menus, ShopsCountEveryCoin) {
   press("shelf.kiwi sellItem");
   EXPECT_EQ(SaveData::money, SaveData::moneyMax);
 
-  // Rarities double their price each time.
+  // Rare food doubles its price with each purchase.
   SaveData::money = ham.cost * 3;
   const int hams = ham.quantity;
   enter("RARE_FOOD_SHOP", "page.buy");
+  EXPECT_EQ(label("ham"), ham.cost);
   press("shelf.ham buyItem");
   EXPECT_EQ(SaveData::money, ham.cost * 2);
+  EXPECT_EQ(label("ham"), ham.cost * 2);
   press("shelf.ham buyItem");
   EXPECT_EQ(SaveData::money, 0);
   EXPECT_EQ(ham.quantity, hams + 2);
   EXPECT_EQ(ham.price(), ham.cost * 4);
 
-  // Of equipment there is one of each.
+  // Equipment is sold once.
   SaveData::money = 999999;
   for (Equip* one : Equips::EQUIP_SHOP_1) {
     one->owned = false;
     const int before = SaveData::money;
     enter("EQUIP_SHOP_1", "page.buy");
+    EXPECT_EQ(label(std::string(one->key)), one->cost);
     press("shelf." + std::string(one->key) + " buyItem");
     EXPECT_TRUE(one->owned);
     EXPECT_EQ(SaveData::money, before - one->cost);
@@ -346,7 +354,7 @@ TEST_F(Menus, CardsChangePlacesByPressingTwiceOrDragging) {
   EXPECT_EQ(Game::party, (std::vector<Player*>{&zeviz, &zari, &duzeror, &vuza}));
   play("drag card2.move 320,130");
   EXPECT_EQ(Game::party, (std::vector<Player*>{&zari, &zeviz, &duzeror, &vuza}));
-  press("card3.move");  // carried away, and forgotten
+  press("card3.move");  // picked up, but not put down
   play("move 300,100\nkey escape");
   EXPECT_EQ(Game::party, (std::vector<Player*>{&zari, &zeviz, &duzeror, &vuza}));
   press("players card2.skills");
@@ -420,7 +428,7 @@ TEST_F(Menus, SettingsDoWhatTheySay) {
   }
 }
 
-// Presses half of everything that can be pressed on each page, and leaves.
+// Leaves each page in the middle of an action.
 TEST_F(Menus, NothingIsLostByLeavingHalfWay) {
   begin();
   play("debug items\ndebug equips\ndebug money");
@@ -441,7 +449,7 @@ TEST_F(Menus, NothingIsLostByLeavingHalfWay) {
   EXPECT_EQ(possessions(), before);
 }
 
-// A double click acts once, and never on what has just come up under the pointer.
+// A double click acts once, and never on what has just appeared below the pointer.
 TEST_F(Menus, ASecondPressHitsNothingNew) {
   begin();
   play("debug equips\ndebug money");
@@ -477,7 +485,7 @@ TEST_F(Menus, ASecondPressHitsNothingNew) {
   EXPECT_EQ(menu().currentMenu, "");
   EXPECT_EQ(menu().maps->player->cell, stood);
 
-  // Points and materials never come back.
+  // Points and materials can't be taken back.
   Spell& fire = *Players::player2->skillsMain[0];
   fire.level = 0;
   Players::player2->AP = 5000;
@@ -496,7 +504,7 @@ TEST_F(Menus, ASecondPressHitsNothingNew) {
   play("double slot2\nwait 30");
   EXPECT_FALSE(stage::root().find("question")) << "it was only just written";
 
-  // But where more of the same makes sense, both presses count.
+  // While feeding, both presses count.
   item("ham").quantity = 3;
   press("items itemsSelect.p1 content.ham");
   play("double p1");
@@ -518,7 +526,7 @@ TEST_F(Menus, TheWorldWaitsBehindAPage) {
   EXPECT_EQ(menu().maps->player->cell, now);
 }
 
-// Whatever can be pressed answers: with a sound, even if that only means no, or with an explanation.
+// Everything that can be pressed answers with a sound or a tooltip.
 TEST_F(Menus, NoPressWithoutAnAnswer) {
   begin("Vuza:12 Zari:12 Duzeror:12");
   play("debug items\ndebug equips");
@@ -564,7 +572,7 @@ TEST_F(Menus, NoPressWithoutAnAnswer) {
   }
 }
 
-// No button's words have to be made much smaller, in any language.
+// No caption has to shrink by more than a fifth, in any language.
 TEST_F(Menus, ButtonsFitAllLanguages) {
   begin();
   std::function<void(const stage::Clip&, const std::string&)> measure = [&](const stage::Clip& clip,

@@ -1,4 +1,4 @@
-// Somebody who presses anything, anywhere, at any time: nothing may break, and nothing may be logged.
+// Random presses and keys, anywhere and at any time. Nothing may break, and nothing may be logged.
 #include <gtest/gtest.h>
 
 #include <random>

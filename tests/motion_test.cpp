@@ -1,4 +1,4 @@
-// How bodies are seen to move in battle.
+// How bodies move in battle.
 #include "anim/motion.h"
 
 #include <algorithm>
@@ -12,7 +12,7 @@
 
 namespace {
 
-// However few frames a clip has for the way, the body arrives before the blow.
+// A body arrives before the blow, even if the clip has few frames for the way.
 TEST(Motions, leadToTheTargetBeforeTheyStrike) {
   for (const Timeline& clip : Clips::all()) {
     if (clip.kind != Timeline::foe && clip.kind != Timeline::hero) continue;
@@ -20,13 +20,13 @@ TEST(Motions, leadToTheTargetBeforeTheyStrike) {
       const anim::Motion& motion = anim::Motion::of(clip, block.last);
       if (!motion.goes()) continue;
       int blow = motion.nextBlow(motion.first);
-      while (blow >= 0 && !motion.place(blow).since) blow = motion.nextBlow(blow + 1);  // something else happens first
+      while (blow >= 0 && !motion.place(blow).since) blow = motion.nextBlow(blow + 1);  // before it sets out
       EXPECT_EQ(motion.place(blow).gone, 1) << clip.name.text() << ' ' << motion.label;
     }
   }
 }
 
-// Great bosses stay on the field: their clip stops half-way through its fall.
+// The clips of great bosses stop in the middle of the fall, since their bodies stay on the field.
 TEST(Motions, endAsleepBeforeTheirClipStops) {
   int bosses = 0;
   for (const Timeline& clip : Clips::all())
@@ -46,7 +46,7 @@ TEST(Motions, endAsleepBeforeTheirClipStops) {
 
 class Bodies : public InBattle {};
 
-// They run, leap and are thrown about, but nobody is here now and there in the next tick.
+// No body moves further in one tick than a leap can carry it.
 TEST_F(Bodies, areNeverSomewhereElseAtOnce) {
   for (std::string foe : {"BossOak", "DragonRed", "WaspYellow", "MonolithCosmic", "ZombieHydra", "GodTailB"}) {
     run("seed 3\nparty Vuza:30 Zari:30 Duzeror:30 Zeviz:30\ndebug skills\nbattle " + foe + ":30 " + foe +

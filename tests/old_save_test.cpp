@@ -1,5 +1,5 @@
-// Whoever saved long ago finds everything as it was. old_save.json holds a save of the first days, what it meant by
-// name, and the order of the lists that saves count by; it never changes. A later form of saves gets a file of its own.
+// Old saves keep their meaning. old_save.json never changes: it holds a save of an early version, what that contains by
+// name, and the order of the lists on which saves depend. A later format of saves gets a file of its own.
 #include <gtest/gtest.h>
 
 #include "battle/battle.h"
@@ -45,7 +45,7 @@ Json set(const Flags& flags) {
   return all;
 }
 
-// The game that is being played, without a word of how it is saved.
+// The present game by the names of things, independent of the format of saves.
 Json meaning() {
   Json heroes = Json::object(), events = Json::object(), cheats = Json::object(), people = Json::object();
   for (Player* hero : Game::party) {
@@ -136,7 +136,7 @@ TEST(OldSave, MeansWhatItMeant) {
   ASSERT_TRUE(SaveData::loadGame(old["save"]));
   expectWithin(meaning(), old["means"], "");
 
-  // Flags are too much alike to show that two of them changed places.
+  // These lists hold flags, which wouldn't show that two of them changed places.
   const std::map<std::string, std::function<std::string(std::size_t)>> orders{
       {"people", [](std::size_t i) { return NPCs::ALL_NPCS[i].key; }},
       {"medals", [](std::size_t i) { return std::string(Medals::MEDALS[i]->id); }},

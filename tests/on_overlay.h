@@ -1,4 +1,5 @@
-// For tests of what the publisher's services show over the game. All on one clock, with prepared replies.
+// For tests of what the publisher's services show over the game. Stand-ins answer with prepared replies, and time
+// passes by ticks only.
 #pragma once
 #include <gtest/gtest.h>
 

@@ -1,5 +1,4 @@
-// The eight slots, pressed by pointer: nothing is written over or thrown away unless one says so, and what can't be
-// done is told.
+// The slots of the save page: nothing is overwritten or deleted before the player has agreed, and failures are told.
 #include "menus/save_menu.h"
 
 #include <gtest/gtest.h>
@@ -9,6 +8,7 @@
 #include <filesystem>
 
 #include "another_process.h"
+#include "complaints.h"
 #include "data/texts.h"
 #include "interface/panels.h"
 #include "pilot/pilot.h"
@@ -43,7 +43,7 @@ class Slots : public testing::Test {
     return all;
   }
   static bool asked() { return stage::root().find("question"); }
-  // What a question says, or a notice.
+  // The words of the open question or notice.
   static std::string told() {
     const stage::Clip* question = stage::root().find("question");
     for (auto& panel : question ? question->children() : stage::root().children())
@@ -59,7 +59,7 @@ class Slots : public testing::Test {
   using Money = std::vector<int>;
 };
 
-// A disk on which no save has room any more.
+// As long as this lives, no file can grow beyond 1000 bytes, as on a full disk.
 struct FullDisk {
   rlimit before;
   FullDisk() {
@@ -92,6 +92,7 @@ TEST_F(Slots, ChangeOnlyWhenOneSaysSo) {
 TEST_F(Slots, KeepTheOldSaveOnAFullDisk) {
   save(1, 1);
   EXPECT_TRUE(celebrated());
+  Complaints complaints;
   for (int slot : {1, 2}) {
     const FullDisk disk;
     save(slot, 2);
@@ -99,6 +100,8 @@ TEST_F(Slots, KeepTheOldSaveOnAFullDisk) {
     EXPECT_EQ(told(), text("save.failed"));
     EXPECT_FALSE(celebrated());
     play("press question.ok\nwait 15");
+    const std::string name = SaveData::nameOf(slot);
+    complaints.expect({name + " couldn't be written", "store VDR4" + name + " isn't written"});
   }
   EXPECT_EQ(kept(), (Money{1, -1, -1, -1, -1, -1, -1}));
   save(1, 3);
@@ -108,6 +111,7 @@ TEST_F(Slots, KeepTheOldSaveOnAFullDisk) {
 }
 
 TEST_F(Slots, TellWhatCannotBeDeleted) {
+  Complaints complaints;
   save(1, 1);
   stage::finishStores();
   const std::string file = stage::storeFolder() + "/VDR4file1.json";
@@ -115,6 +119,7 @@ TEST_F(Slots, TellWhatCannotBeDeleted) {
   std::filesystem::create_directory(file);  // a folder in the place of the save can't be deleted like a file
   play("press slot1.d\nwait 15\npress question.yes\nwait 15");
   EXPECT_EQ(told(), text("save.notDeleted"));
+  complaints.expect({"store VDR4file1 can't be read; kept as "});
   std::filesystem::remove(file);
   std::filesystem::rename(file + ".aside", file);
 }
@@ -142,7 +147,7 @@ TEST(TwoCopies, LoseNothingOfEachOther) {
   EXPECT_EQ(Options::sound, 20);
   EXPECT_EQ(Options::music, 10);
 
-  // But a reset on purpose is kept.
+  // Only a reset takes medals away.
   Medals::resetMedals();
   stage::finishStores();
   Main::start();

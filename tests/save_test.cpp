@@ -9,6 +9,7 @@
 #include "battle/battle.h"
 #include "battle/player.h"
 #include "battle/speech.h"
+#include "complaints.h"
 #include "data/equips.h"
 #include "data/foe_kinds.h"
 #include "data/items.h"
@@ -36,7 +37,7 @@ using stage::Json;
 
 namespace {
 
-// How often the slow tests try: SAVE_TESTS=1000 build/tests --gtest_filter='Save.*' for a night's worth.
+// How often the slow tests try. SAVE_TESTS=1000 build/tests --gtest_filter='Save.*' tries more often.
 int tries(int usual) {
   const char* wanted = getenv("SAVE_TESTS");
   return wanted ? std::atoi(wanted) : usual;
@@ -62,13 +63,14 @@ void waitForStores() {
   stage::deliver();
 }
 
-// Changes the game into one that has come far.
+// Changes the game into one that was played for long: no key of its record is as in a new game.
 void playFor(int evenings) {
   Players::getZari();
   Players::getDuzeror();
   Players::getZeviz();
   std::swap(Game::party[0], Game::party[2]);
   Debug::getEquips();
+  Equips::FLAIRS[1]->level = 2;
   Debug::maxSkills();
   Debug::getItems();
   Debug::getAP();
@@ -82,14 +84,17 @@ void playFor(int evenings) {
   }
   Spells::learnBonusSpell(*Players::player1, *Spells::find("berserk"));
   Spells::learnBonusSpell(*Players::player1, *Spells::find("rapture"));
-  FieldState::chestData[33][2] = FieldState::DONE;
+  for (auto* marks : {&FieldState::bushData, &FieldState::chestData, &FieldState::keyData, &FieldState::ladderData,
+                      &FieldState::rockData, &FieldState::sceneData, &FieldState::torchData})
+    (*marks)[33][2] = FieldState::DONE;
   FieldState::foeData[28][1] = FieldState::BEATEN_FOR_NOW;
   FieldState::blockData[38][4] = {3, 7};
   FieldState::switchData[12] = true;
   FieldState::warpData[3] = true;
-  FieldState::mapVisits[5][4] = true;
+  FieldState::mapVisits[5][4] = FieldState::inCave = true;
   Game::tempSave = {2, 6, 4, 8};
   MapMenu::completeTip(5);
+  MapMenu::tipStartFlag[7] = true;
   Events::happen("OAK_DEFEATED");
   NPCs::ALL_NPCS[3].flag = false;
   NPCs::ALL_NPCS[3].flag2 = true;
@@ -106,7 +111,7 @@ void playFor(int evenings) {
   Battle::SP = 21;
 }
 
-// Every value of a record with the way to it.
+// Runs this for every single value of a record, with its path.
 void eachLeaf(Json& value, const std::string& way, const std::function<void(Json&, const std::string&)>& run) {
   if (!value.isArray() && !value.isObject()) return run(value, way);
   for (std::size_t i = 0; i < value.size(); ++i) {
@@ -134,12 +139,37 @@ TEST_F(Save, HoldsTheWholeGame) {
   EXPECT_TRUE(Options::noRareFood);
 }
 
+TEST_F(Save, ANewGameKnowsNothingOfTheLast) {
+  pilot::Pilot player;
+  auto play = [&](const std::string& script) { ASSERT_TRUE(player.run(script)) << player.error; };
+  auto record = [] {
+    SaveData::playTime = 0;
+    return SaveData::writeRecord(true);
+  };
+  Main::initMore();
+  play("newgame\nread");
+  const Json first = record();
+  play(
+      "party Vuza:9 Zari:9 Duzeror:9 Zeviz:9\ndebug items\ndebug equips\ndebug skills\ndebug AP\ndebug money\n"
+      "auto on\nbattle SlimeGreen:4 BatFluffy:4\nuntil Game.mode=map 20000\nauto off\nmap 38\nread\nwait 20");
+  playFor(4);
+  const Json last = record();
+  for (const std::string& key : first.names()) EXPECT_NE(last[key], first[key]) << key << " has to differ";
+  for (std::size_t i = 0; i < first["mapData"].size(); ++i)
+    EXPECT_NE(last["mapData"].at(i), first["mapData"].at(i)) << "mapData " << i << " has to differ";
+
+  Options::clearCheats();  // they are the player's, not the game's
+  play("press mapMenu.strip.quit\nwait 14\npress quit\nwait 30\nnewgame\nread");
+  const Json second = record();
+  for (const std::string& key : first.names()) EXPECT_EQ(second[key], first[key]) << key;
+}
+
 TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
   playFor(3);
   const Json before = SaveData::writeRecord(true);
   ASSERT_TRUE(SaveData::isTrustworthy(before));
   int leaves = 0;
-  std::map<std::string, int> seen;  // long lists hold a hundred values of one kind: a few of each are enough
+  std::map<std::string, int> seen;  // by list; the first four values of each are enough
   Json record = before;
   eachLeaf(record, "", [&](Json& leaf, const std::string& way) {
     if (++seen[way.substr(0, way.rfind('/'))] > 4) return;
@@ -151,7 +181,7 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
     }
     if (good.isNull()) bad = {"a text"};
     for (const Json& wrong : bad) {
-      // Real numbers of some use: the limit gauge, bonuses, summon power and the hardest blow.
+      // These may have fractions: the limit gauge, bonuses, summon power and the hardest blow.
       if (wrong == Json(0.5) &&
           (way.find("playerData") != way.npos || way.find("misc/3") != way.npos || way.find("gameStats/5") != way.npos))
         continue;
@@ -163,7 +193,7 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
   });
   EXPECT_GT(leaves, 150);
 
-  // Too short to be a game, too long to be one of this version, or with what can't go together.
+  // Records that lack a key, and values that are possible but don't fit together.
   for (auto& key : before.names()) {
     Json cut = before;
     cut.remove(key);
@@ -206,7 +236,7 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
     make(changed);
     EXPECT_FALSE(SaveData::isTrustworthy(changed)) << what;
   }
-  EXPECT_EQ(SaveData::writeRecord(true), before);  // looking changes nothing
+  EXPECT_EQ(SaveData::writeRecord(true), before);  // testing a record changes nothing
 }
 
 TEST_F(Save, MangledTextsNeverGetIn) {
@@ -239,7 +269,7 @@ TEST_F(Save, MangledTextsNeverGetIn) {
       }
     }
     auto record = SaveData::decode(i % 3 ? stage::toBase64(mangled) : mangled);
-    // What still passes is a game that could have been played: it loads without a fault.
+    // What still passes must load without a fault.
     if (record && SaveData::isTrustworthy(*record)) accepted += SaveData::countFaults(*record) == 0;
   }
   EXPECT_LT(accepted, total / 4);
@@ -260,7 +290,9 @@ TEST_F(Save, OwnFaultsArePutRight) {
   worn.set(1, Players::player4->hat->ID);
   worn.set(3, Json());
   Main::initState();
+  Complaints complaints;
   ASSERT_TRUE(SaveData::loadGame(record));
+  complaints.expect({"the save had 6 wrong values"});
   EXPECT_EQ(SaveData::money, SaveData::moneyMax);
   EXPECT_EQ(SaveData::questNo, 1);
   EXPECT_EQ(Game::tempSave, (std::vector<int>{1, 6, 4, 8}));
@@ -270,7 +302,7 @@ TEST_F(Save, OwnFaultsArePutRight) {
   EXPECT_EQ(wearer->armor, first.armor);
   EXPECT_EQ(wearer->flair1, Equips::empty);
 
-  // One that lacks something can't be loaded, and changes nothing.
+  // An incomplete record can't be loaded, and changes nothing.
   record.remove("npcFlags");
   const Json before = SaveData::writeRecord(true);
   EXPECT_FALSE(SaveData::loadGame(record));
@@ -314,10 +346,13 @@ TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
     return told;
   };
   EXPECT_FALSE(enter(9));
+  Complaints complaints;
   stage::writeFile(folder / "full", "");
   stage::storeFolder(folder / "full");  // no folder can be made there
   EXPECT_TRUE(enter(12));
   EXPECT_FALSE(enter(9));
+  const std::vector<std::string> failed{"autosave couldn't be written", "store VDR4autosave can't be read"};
+  complaints.expect({failed[0], failed[1], failed[0], failed[1]});
 }
 
 TEST_F(Save, NextRoundKeepsWhatHeroesAre) {
@@ -338,7 +373,7 @@ TEST_F(Save, NextRoundKeepsWhatHeroesAre) {
   EXPECT_TRUE(Text::spoken(Lines::hints, 1));
   EXPECT_FALSE(Text::spoken(Lines::foes, 17));
   EXPECT_EQ(Items::stepladder->quantity, 0);
-  EXPECT_TRUE(NPCs::ALL_NPCS[3].flag);  // his errand waits again
+  EXPECT_TRUE(NPCs::ALL_NPCS[3].flag);  // his errand begins anew
   EXPECT_FALSE(NPCs::ALL_NPCS[3].flag2);
   EXPECT_EQ(Players::player4->level, level);
   EXPECT_EQ(Battle::maxSP, maxSP);
@@ -360,7 +395,7 @@ TEST_F(Save, OldOrNewIsThereWhenTheGameIsKilled) {
     player.kill();
     files::remove(folder / "saving");
     const Json record = SaveData::savedGame("file1");
-    if (!last && record.isNull()) continue;  // killed before the very first one
+    if (!last && record.isNull()) continue;  // killed before its first save
     ASSERT_TRUE(SaveData::isTrustworthy(record)) << round;
     const int money = record["misc"].at(2).whole();
     EXPECT_GE(money, last);

@@ -1,4 +1,4 @@
-// What all services stand on: their memory, their dates and words, and the answers that the game gives itself.
+// What all services share: preferences, dates, words, built-in answers, links in texts, and keys held by a window.
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
@@ -86,7 +86,7 @@ TEST(Services, KnowTheClocksOfBeijing) {
     stage::setNow(moment);
     EXPECT_EQ(DateUtils::getBJTimestamp(), moment + offset) << zone;
   }
-  // Spans are measured by the real time, which makes no jump.
+  // now() doesn't jump with summer time.
   const TimeZone berlin("Europe/Berlin");
   for (int i = 0; i < 20 * stage::ticksPerSecond; ++i) stage::tick();
   EXPECT_EQ(stage::now(), moment + 20);

@@ -1,7 +1,7 @@
-// What players see of the publisher's services: the panels over the game, and the steps before its first picture. All
-// on one clock, with prepared replies.
+// What players see of the publisher's services: the panels over the game, and the steps before its first picture.
 #include <gtest/gtest.h>
 
+#include "complaints.h"
 #include "data/texts.h"
 #include "on_overlay.h"
 #include "save/save_data.h"
@@ -45,7 +45,7 @@ TEST_F(Overlay, WindowsHaveTheButtonsTheyAreGiven) {
   EXPECT_EQ(buttons(), "a||b");
   panels().openWindowPanel("t", "w", "a", "", "c", {}, note("never"), note("4"));
   EXPECT_EQ(buttons(), "a||c");
-  play("press window_button0");  // no action: it is dead, and the window stays
+  play("press window_button0");  // a button without an action does nothing
   EXPECT_EQ(shown() + log, "window_panel");
   // Opened again, only the new action counts.
   panels().openTipPanel(note("old"), "w");
@@ -128,7 +128,7 @@ TEST_F(Overlay, TextsFromOutsideAreOnlyTexts) {
     EXPECT_EQ(words(), one.plain) << one.marked;
     play("shot /dev/null");
   }
-  // Pages open in the browser, names go to whoever opened the window, and whatever else is no link.
+  // Web pages open in the browser. Any other target goes to the caller that opened the window.
   for (auto* target : {"https://example.com/a", "event:agreement.user", "file:///etc/passwd"}) {
     panels().openWindowOfOneButton("t", std::string("<a href='") + target + "'>here</a>", "a", {}, {},
                                    [&](const std::string& name) { told.push_back(name); });
@@ -171,7 +171,7 @@ TEST_F(Overlay, FormsHandOverWhatIsWritten) {
   play("type 1a2\npress key7\npress key0\npress key9\npress key_back\ntype 5\nkey return");
   EXPECT_EQ(code, "1275");
   panels().openInputPanel("t", "m", "", "", "go", {}, {}, [&](const std::string& text) { code = text; });
-  play("type 史莱姆 12345\nkey return");  // the limits were those of the last one
+  play("type 史莱姆 12345\nkey return");  // the limits were those of the panel before
   EXPECT_EQ(code, "史莱姆 12345");
 }
 
@@ -217,7 +217,7 @@ TEST_F(Overlay, AgreementsOpenInTheBrowser) {
   stage::onOpenLink({});
 }
 
-// Whatever the version service does, the player sees what he can do about it.
+// Whatever the version service answers, the player can go on or try again.
 TEST_F(Overlay, TheVersionServiceMayAnswerAnything) {
   const std::string &dead = text("service.noNetwork"), &retry = text("service.retry"), &update = text("service.update"),
                     on = "health_game_announcement";
@@ -285,7 +285,7 @@ TEST_F(Overlay, TheVersionServiceMayAnswerAnything) {
 }
 
 TEST_F(Overlay, EachTryIsSignedAnew) {
-  stage::setNow(1700000000 - 8 * 3600);  // it is 1700000000 in Beijing's count
+  stage::setNow(1700000000 - 8 * 3600);  // so that the timestamp, in Beijing's time, is 1700000000
   PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true);
   PlayerPrefs::save();
   StandIns::next(VERSION, {{.status = 0}});
@@ -315,7 +315,7 @@ TEST_F(Overlay, LateRepliesCountOnlyWhileSomebodyWaits) {
   play("open\nwait 160\npress window_button1\nwait 60\nexpect Overlay.panel=mask_panel");
 }
 
-// Nobody is kept from a game that needs no network.
+// The game needs no network, so it can be played without the services.
 TEST_F(Overlay, DeadServicesKeepNobodyOut) {
   PlayerPrefs::setBoolean(VerifyQelm::AgreePolicyKey, true);
   PlayerPrefs::save();
@@ -350,7 +350,9 @@ TEST_F(Overlay, TheDeviceHasOneName) {
   JavaContext broken([] {
     return JavaContext::Functions{{"GetSign", [](auto&) -> stage::Json { throw std::runtime_error("no"); }}};
   });
+  Complaints complaints;
   EXPECT_EQ(broken.getSign() + broken.getDeviceId(), "");
+  complaints.expect({"the device failed at GetSign: no"});
   EXPECT_EQ(broken.checkApkVersion("valdrune4"), -1);
   EXPECT_TRUE(broken.checkNetwork(true) && !broken.checkApkInstall("x"));
 }
@@ -359,7 +361,7 @@ TEST_F(Overlay, TheNextGameHasAPage) {
   std::string opened;
   stage::onOpenLink([&](const std::string& url) { opened = url; });
   play("start");
-  EXPECT_FALSE(stage::root().find("sequel"));  // nobody sells it yet
+  EXPECT_FALSE(stage::root().find("sequel"));  // no shop is set
   Settings::set("store", "https://store.example");
   play("start\npress sequel");
   EXPECT_EQ(opened, "https://store.example/a/2.htm");

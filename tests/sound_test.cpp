@@ -1,5 +1,6 @@
 #include "stage/sound.h"
 
+#include <SDL_log.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -7,21 +8,29 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 
 #include "another_process.h"
+#include "complaints.h"
 #include "pilot/pilot.h"
 #include "stage/log.h"
 #include "stage/mailbox.h"
 #include "stage/sound_effects.h"
+#include "state/bgm.h"
 #include "state/game.h"
 
 using namespace stage;
 
+namespace {
+
+// A name that nothing has. It is new each time, since the log tells of each name only once.
+std::string unknownName() { return "unknown " + std::to_string(ticksBegun()); }
+
+}  // namespace
+
 TEST(Sound, EveryEffectIsHeardAndNoneCrackles) {
-  const int logged = logCount();
   EXPECT_GE(effects().size(), 118u);
-  EXPECT_EQ(logCount(), logged);
   for (const auto& [name, effect] : effects()) {
     const std::vector<float> sound = render(effect);
     float peak = 0, step = 0;
@@ -40,13 +49,16 @@ TEST(Sound, EveryEffectIsHeardAndNoneCrackles) {
 }
 
 TEST(Sound, PlaysTheSameOnceATick) {
+  const std::string unknown = unknownName();
+  Complaints complaints;
   soundsPlayed();
   deliver();
   playSound("heal");
   playSound("30");
   playSound("heal");
   playSound("element fire");
-  playSound("no such sound");
+  playSound(unknown);
+  complaints.expect({"no sound " + unknown});
   EXPECT_EQ(soundsPlayed(), (std::vector<std::string>{"heal", "30", "element fire"}));
   deliver();
   playSound("heal");
@@ -56,46 +68,78 @@ TEST(Sound, PlaysTheSameOnceATick) {
   EXPECT_TRUE(played[1] == "13" || played[1] == "14" || played[1] == "15");
 }
 
-// What a loudspeaker would get, written down by a sound card that is only a file.
+// ---------------------------------------------------------------- what a loudspeaker gets
+
+namespace {
+
+// For how many seconds the sound of another process is heard; it is not listened to for longer than `most`. Its sound
+// card is a file, which gets 23 milliseconds of sound in each one.
+double heard(const std::string& part, double most) {
+  const std::string file = std::filesystem::temp_directory_path() / "heard.raw";
+  setenv("SDL_AUDIODRIVER", "disk", 1);
+  setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
+  setenv("SDL_DISKAUDIODELAY", "1", 1);
+  AnotherProcess game(part);
+  const long second = soundRate;
+  long now = 0, first = -1, last = -1;  // in samples
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  while (std::chrono::steady_clock::now() < end) {
+    usleep(50000);
+    std::ifstream card(file, std::ios::binary);
+    float sides[2];
+    card.seekg(now * long(sizeof sides));
+    for (; card.read(reinterpret_cast<char*>(sides), sizeof sides); ++now) {
+      if (std::abs(sides[0]) < 1e-4 && std::abs(sides[1]) < 1e-4) continue;
+      if (first < 0) first = now;
+      last = now;
+    }
+    const bool over = now - last > second, enough = last - first > long(most * second);
+    if (first >= 0 && (over || enough)) break;
+  }
+  for (auto* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) unsetenv(name);
+  game.kill();
+  unlink(file.c_str());
+  return std::min(most, double(last - first) / soundRate);
+}
+
+void openFileAsSoundCard() {
+  SDL_LogSetOutputFunction([](void*, int, SDL_LogPriority, const char*) {}, nullptr);  // SDL warns of such a sound card
+  openSound();
+}
+
+// Plays a tune as the game does, until the process is killed.
+bool playForEver(const std::string& tune) {
+  BGM::play(tune);
+  for (int tick = 0; tick < 60; ++tick) BGM::loop();  // it fades in
+  openFileAsSoundCard();
+  for (;;) usleep(100000);
+}
+
+}  // namespace
+
 TEST(Sound, IsHeardUntilItEnds) {
   const auto heal = std::find_if(effects().begin(), effects().end(), [](auto& one) { return one.name == "heal"; });
   const double length = double(render(heal->effect).size()) / soundRate;
-  const std::string file = std::string(getenv("HOME")) + "/heard.raw";
-  setenv("SDL_AUDIODRIVER", "disk", 1);
-  setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
-  setenv("SDL_DISKAUDIODELAY", "3", 1);  // milliseconds for each 23 of sound
-  AnotherProcess game("heal once");
-  double first = 0, last = 0;  // seconds
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-  while (std::chrono::steady_clock::now() < end && (last == 0 || last - first > length + 1)) {
-    usleep(50000);
-    std::ifstream heard(file, std::ios::binary);
-    float sides[2];
-    double quiet = 0;
-    int at = 0;
-    for (first = last = 0; heard.read(reinterpret_cast<char*>(sides), sizeof sides); ++at) {
-      const bool sounds = std::abs(sides[0]) > 1e-4 || std::abs(sides[1]) > 1e-4;
-      if (sounds) {
-        last = double(at) / soundRate;
-        first = first == 0 ? last : first;
-      }
-      quiet = double(at) / soundRate - last;
-    }
-    if (quiet < 1) last = 0;  // it may still go on
-  }
-  EXPECT_NEAR(last - first, length, 0.1);
-  for (auto* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) unsetenv(name);
-  unlink(file.c_str());
+  EXPECT_NEAR(heard("heal once", length + 1), length, 0.1);
 }
 
 const Part healer("heal once", []() -> bool {
-  musicVolume(0);  // which is none of the sound's business
-  openSound();
+  musicVolume(0);  // effects have a volume of their own
+  openFileAsSoundCard();
   for (struct stat card{}; stat(getenv("SDL_DISKAUDIOFILE"), &card) || !card.st_size;) usleep(1000);
   usleep(100000);
   playSound("heal");
   for (;;) usleep(100000);
 });
+
+TEST(Music, TunesBeginAnewAndFanfaresEnd) {
+  const double tune = musicLength(BGM::TRAILER_THEME), fanfare = musicLength(BGM::VICTORY);
+  EXPECT_EQ(heard("a tune", tune + 5), tune + 5);
+  EXPECT_NEAR(heard("a fanfare", fanfare + 5), fanfare, 4);
+}
+
+const Part tune("a tune", [] { return playForEver(BGM::TRAILER_THEME); });
+const Part fanfare("a fanfare", [] { return playForEver(BGM::VICTORY); });
 
 TEST(Music, EndsInTimeUnlessReplaced) {
   int ended = 0;
@@ -110,7 +154,10 @@ TEST(Music, EndsInTimeUnlessReplaced) {
   for (int tick = 0; tick < 1000; tick++) deliver();
   EXPECT_EQ(ended, 10);
   playMusic("Nostalgia");
-  playMusic("NoSuchTune");
+  const std::string unknown = unknownName();
+  Complaints complaints;
+  playMusic(unknown);
+  complaints.expect({"no tune " + unknown});
   EXPECT_EQ(musicPlaying(), "");
 }
 

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "another_process.h"
+#include "complaints.h"
 #include "stage/digest.h"
 #include "stage/log.h"
 #include "stage/mailbox.h"
@@ -47,7 +48,7 @@ TEST_F(Store, GivesBackTheNewestRecord) {
     stage::writeStore("VDR4file1", Json::object({{"area", i}}),
                       [&order, i](bool saved) { order.push_back(saved ? i : -1); });
   EXPECT_EQ(stage::readStore("VDR4file1")["area"].whole(), 19);
-  EXPECT_TRUE(order.empty());  // the news comes with a tick
+  EXPECT_TRUE(order.empty());  // results are delivered in a tick
   tick();
   EXPECT_EQ(order.size(), 20u);
   EXPECT_TRUE(std::is_sorted(order.begin(), order.end()));
@@ -73,7 +74,7 @@ TEST_F(Store, NeverOverwritesWhatItCannotRead) {
 }
 
 TEST_F(Store, WaitsForNobody) {
-  ASSERT_EQ(mkfifo((folder / "pipe.json").c_str(), 0600), 0);  // nobody will ever write into it
+  ASSERT_EQ(mkfifo((folder / "pipe.json").c_str(), 0600), 0);  // reading it would block for ever
   EXPECT_TRUE(stage::readStore("pipe").isNull());
   stage::writeStore("pipe", 1);
   stage::finishStores();
@@ -84,11 +85,14 @@ TEST_F(Store, WaitsForNobody) {
 TEST_F(Store, TellsWhenSavingFailed) {
   put("file", "");
   stage::storeFolder(folder / "file");  // no folder can be made there
+  Complaints complaints;
   std::vector<bool> news;
   for (const std::string name : {"fine", "../escape", "a/b", "", ".hidden"})
     stage::writeStore(name, 1, [&](bool saved) { news.push_back(saved); });
   tick();
   EXPECT_EQ(news, std::vector<bool>(5, false));
+  complaints.expect({"not a name for a store: ../escape", "not a name for a store: a/b",
+                     "not a name for a store: ", "not a name for a store: .hidden", "store fine can't be read"});
   EXPECT_FALSE(files::exists(folder / "escape.json"));
 }
 

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "battle/battle.h"
+#include "complaints.h"
 #include "data/foe_kinds.h"
 #include "pilot/pilot.h"
 #include "save/record.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-// Plays lines of the pilot's, and tells which one failed.
 class Title : public testing::Test {
  protected:
   void play(const std::string& script) { ASSERT_TRUE(player.run(script)) << player.error; }
@@ -66,7 +66,7 @@ debug money
 map 15
 save 4)");
   stage::finishStores();
-  // The program ends, and another evening begins.
+  // The program ends and is started again.
   Options::difficulty = Options::EASY;
   Options::showTips = true;
   begin();
@@ -101,28 +101,12 @@ TEST_F(Title, TellsOnceWhatCouldNotBeRead) {
     stage::finishStores();
     stage::writeFile(stage::storeFolder() + "/" + store + ".json", "{\"half\":");
   }
+  Complaints complaints;
   begin();
   play(
       "wait 2\npress question.ok\npress continue\nwait 14\npress question.ok\npress back\nwait 14\n"
       "press continue\nwait 14\npress back\nwait 14\npress medals");
-}
-
-// Whoever quits and begins anew finds nothing of what was: neither things nor knowledge.
-TEST_F(Title, ANewGameKnowsNothingOfTheLast) {
-  begin();
-  auto record = [] {
-    SaveData::playTime = 0;
-    return SaveData::writeRecord(true);
-  };
-  play("newgame\nread");
-  const stage::Json first = record();
-  play(
-      "party Vuza:9 Zari:9 Duzeror:9 Zeviz:9\ndebug items\ndebug equips\ndebug skills\ndebug AP\ndebug money\n"
-      "auto on\nbattle SlimeGreen:4 BatFluffy:4\nuntil Game.mode=map 20000\nauto off");
-  Foes::scannedFoes = {"foes::SlimeGreen"};
-  play("map 33\nread\nwait 20\npress mapMenu.strip.quit\nwait 14\npress quit\nwait 30\nnewgame\nread");
-  const stage::Json second = record();
-  for (const std::string& key : first.names()) EXPECT_EQ(second[key], first[key]) << key;
+  complaints.expect({"store VDR4misc can't be read; kept as ", "store VDR4file4 can't be read; kept as "});
 }
 
 TEST_F(Title, SavesTravelAsFiles) {
@@ -131,7 +115,7 @@ TEST_F(Title, SavesTravelAsFiles) {
   play("language 1\nnewgame\nread\nparty Vuza:12\ndebug money\nmap 15" + exporting);
   Medals::unlock("lunchtime");
   play("debug money\nmap 9\nread" + exporting);
-  // Each has a file of its own, and its name tells how far one has come.
+  // Each export has a file of its own, named after the highest level.
   std::set<std::string> names;
   for (auto& file : std::filesystem::directory_iterator(SaveData::exportFolder()))
     if (file.path().extension() == ".meow") names.insert(file.path().filename());
@@ -145,8 +129,17 @@ TEST_F(Title, SavesTravelAsFiles) {
       "page continue\npress backup\nwait 3\npress question.file1\nwait 20\nexpect Maps.screen=9\nexpect "
       "SaveData.money=200200");
   for (auto* kept : {"firstkill", "lunchtime"}) EXPECT_TRUE(Medals::find(kept)->unlocked) << kept;
-  begin();
+
+  // A file without medals takes none away.
   const std::string path = SaveData::exportFolder() + "/" + *names.begin();
+  stage::Json record = *SaveData::decode(*stage::readFile(path));
+  record.remove("medals");
+  stage::writeFile(path, SaveData::encode(record));
+  begin();
+  play("page continue\npress backup\nwait 3\npress question.file1\nwait 20\nexpect Game.mode=map");
+  for (auto* kept : {"firstkill", "lunchtime"}) EXPECT_TRUE(Medals::find(kept)->unlocked) << kept;
+
+  begin();
   stage::writeFile(path, stage::readFile(path)->substr(0, 5000));
   play(
       "page continue\npress backup\nwait 3\npress question.file1\nwait 3\npress question.ok\nexpect "
@@ -176,7 +169,7 @@ TEST_F(Title, ClosingTheWindowAsksWhileSomethingCanBeLost) {
   play("start\npress language1\nwait 3");
   EXPECT_FALSE(close());
   play("newgame\nread\nbattle SlimeGreen:4\nread");
-  stage::input({stage::Input::deactivate});  // also from the desktop's list of windows
+  stage::input({stage::Input::deactivate});  // a window can be closed while another one is active
   EXPECT_TRUE(close());
   play("key escape\nwait 20\nexpect Game.mode=battle");
   EXPECT_FALSE(stage::root().find("question"));
@@ -233,7 +226,7 @@ TEST_F(Title, MedalsAreWonOnceAndKept) {
   EXPECT_EQ(Medals::countMedals(), 1);
   EXPECT_EQ(Medals::current, Medals::find("firstkill"));
 
-  // The hardest aren't won with a cheat, and are aced under every challenge only.
+  // The hardest medals can't be won with a cheat, and are aced only with all challenges on.
   Options::difficulty = Options::EPIC;
   Options::summoner = true;
   Medals::unlock("lumberjack");

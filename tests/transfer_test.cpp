@@ -1,8 +1,9 @@
-// A save on its way from one copy of the game to another: as text in cipher, over the local channels, into the
+// The transfer of a save from one running copy of the game to another: enciphered, over a local channel, into the
 // autosave.
 #include <gtest/gtest.h>
 
 #include "another_process.h"
+#include "complaints.h"
 #include "pilot/pilot.h"
 #include "save/save_data.h"
 #include "save/save_transfer.h"
@@ -34,7 +35,7 @@ Json playedGame() {
 
 }  // namespace
 
-// The expected text was worked out by other means, so that both ends can't share a mistake.
+// The expected texts were computed with another program, so that both directions can't share a mistake.
 TEST(TextCipher, IsTheOneThatOtherCopiesRead) {
   const struct {
     unsigned seed;
@@ -85,14 +86,16 @@ TEST(Transfer, OnlyAGoodSaveReplacesTheAutosave) {
   SaveData::keepGame("autosave", Json::object({{"area", 7}}));
   auto money = [] { return SaveData::savedGame("autosave")["misc"].at(2).whole(); };
   SaveData::receiveMessage(good.write());
-  EXPECT_EQ(money(), 0);  // a desktop takes nothing
+  EXPECT_EQ(money(), 0);  // the desktop edition accepts no transfer
   Links::onFarl = true;
+  Complaints complaints;
   for (auto& bad : {std::string(), std::string("7"), good.write().substr(0, 9000), with("party", Json::array({1, 1})),
                     with("medals", "all"), with("misc", Json::array({1, 1, -5, 1})), with("spellLevels", nullptr)})
     SaveData::receiveMessage(bad);
+  complaints.expect(std::vector<std::string>(7, "another copy of the game has sent a save that can't be used"));
   EXPECT_EQ(SaveData::savedGame("autosave")["area"].whole(), 7);
   Medals::resetMedals();
-  Medals::unlock("overkill");  // which the sender has not
+  Medals::unlock("overkill");  // the sender hasn't won this one
   SaveData::receiveMessage(good.write());
   EXPECT_EQ(money(), 4321);
   EXPECT_TRUE(Medals::find("quest1")->unlocked);
@@ -117,7 +120,7 @@ const Part receive("receive a game", [] {
   const std::string folder = stage::storeFolder() + "/other";
   stage::storeFolder(folder);
   Links::onFarl = true;
-  Main::play();  // it comes while the player is still asked for his language
+  Main::play();  // the save arrives while the choice of a language is open
   const bool second = !SaveData::farlSaveTransfer->isSender && SaveData::farlSaveTransfer->isReadyToTransfer;
   return second && tickUntil([] { return SaveData::savedGame("autosave")["misc"].at(2).whole() == 4321; }) &&
          SaveData::isTrustworthy(SaveData::savedGame("autosave"));

@@ -1,4 +1,4 @@
-// What the world gives away: every chest holds something that exists, and whatever a medal asks for can be had.
+// Every chest holds something that exists, and all equipment, skills and summons can be found.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -9,7 +9,7 @@
 
 namespace {
 
-// "Spells.bamboo", "Equips.nimbus" or "kiwi=3", in chests and from people alike.
+// Adds the records of goods such as "Spells.bamboo", "Equips.nimbus" or "kiwi=3".
 void take(const data::Piece& goods, std::set<const void*>& found) {
   for (auto& word : goods.words()) {
     auto [name, count] = word.cut('=');

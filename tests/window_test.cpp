@@ -1,4 +1,4 @@
-// The real window on a screen that nobody sees: Xvfb keeps its pixels in a file, xdotool moves the pointer.
+// The real window on an invisible screen: Xvfb keeps its pixels in a file, xdotool moves the pointer.
 #include "stage/window.h"
 
 #include <gtest/gtest.h>
@@ -37,9 +37,9 @@ bool soon(Condition happened) {
 
 class Window : public testing::Test {
  protected:
-  // Each server has its own: one that ends takes its picture away with it.
+  // Each test has its own, since a server deletes its picture when it ends.
   const files::path folder =
-      getenv("VALDRUNE_TESTS") + std::string("/") + testing::UnitTest::GetInstance()->current_test_info()->name();
+      files::temp_directory_path() / testing::UnitTest::GetInstance()->current_test_info()->name();
   static constexpr int wide = 1500, high = 900;
   pid_t server = 0;
 
@@ -60,7 +60,7 @@ class Window : public testing::Test {
     files::remove_all(folder, ignored);
   }
 
-  // What stands on the screen, row by row. The file is in the form of xwd: numbers first, then colours, then pixels.
+  // The screen's pixels, row by row. The file has the format of xwd: numbers first, then colours, then pixels.
   std::vector<std::uint32_t> look() const {
     std::ifstream file(folder / "Xvfb_screen0", std::ios::binary);
     std::array<unsigned char, 100> head{};
@@ -73,6 +73,24 @@ class Window : public testing::Test {
     file.read(reinterpret_cast<char*>(pixels.data()), long(pixels.size() * 4));
     for (auto& pixel : pixels) pixel &= 0xffffff;
     return pixels;
+  }
+
+  // The first and the last column and row in which there is red.
+  struct Edges {
+    int left = wide, right = -1, top = high, bottom = -1;
+  };
+  Edges redSquare() const {
+    Edges edges;
+    const auto pixels = look();
+    for (int y = 0; y < high; ++y)
+      for (int x = 0; x < wide; ++x) {
+        if (pixels[std::size_t(y * wide + x)] != 0xff0000) continue;
+        edges.left = std::min(edges.left, x);
+        edges.right = std::max(edges.right, x);
+        edges.top = std::min(edges.top, y);
+        edges.bottom = std::max(edges.bottom, y);
+      }
+    return edges;
   }
 };
 
@@ -89,24 +107,20 @@ TEST_F(Window, APressMeetsWhatOneSees) {
   std::string window;
   ASSERT_TRUE(soon([&] { return !(window = shell("xdotool search --name 'A red square'")).empty(); }));
   window.pop_back();
-  // As it comes, and with bars at the sides: how wide the square is then.
+  // In its usual size, and with bars at the sides. `side` is how large the square is then.
   for (auto& [size, side] : {std::pair<std::string, double>{"1280 717", 64}, {"1400 600", 53.6}}) {
     shell("xdotool windowmove " + window + " 20 30 windowsize " + window + " " + size);
-    int left, right, top, bottom;
-    ASSERT_TRUE(soon([&] {
-      left = top = 10000, right = bottom = -1;
-      const auto pixels = look();
-      for (int i = 0; i < wide * high; ++i)
-        if (pixels[std::size_t(i)] == 0xff0000)
-          left = std::min(left, i % wide), right = std::max(right, i % wide), top = std::min(top, i / wide),
-          bottom = std::max(bottom, i / wide);
-      return std::abs(right - left + 1 - side) < 2;
-    })) << size;
-    // Just beside each corner twice, and just inside: only those are heard.
+    Edges square;
+    const auto isDrawn = [&] {
+      square = redSquare();
+      return std::abs(square.right - square.left + 1 - side) < 2 && std::abs(square.bottom - square.top + 1 - side) < 2;
+    };
+    ASSERT_TRUE(soon(isDrawn)) << size;
+    // Two presses just beside each corner, and one just inside, which alone counts.
     std::string presses;
-    for (int x : {left, right})
-      for (int y : {top, bottom}) {
-        const int across = x == left ? 3 : -3, down = y == top ? 3 : -3;
+    for (int x : {square.left, square.right})
+      for (int y : {square.top, square.bottom}) {
+        const int across = x == square.left ? 3 : -3, down = y == square.top ? 3 : -3;
         for (auto [atX, atY] : {std::pair(x - across, y + down), {x + across, y - down}, {x + across, y + down}})
           presses += " mousemove " + std::to_string(atX) + " " + std::to_string(atY) + " sleep 0.05 click 1 sleep 0.05";
       }
@@ -132,7 +146,7 @@ const Part square("a red square", [] {
          }) == 0;
 });
 
-// From its first picture to the end: the program itself, as it is delivered.
+// The program itself, from its first picture to its end.
 TEST_F(Window, TheGameStartsAndEnds) {
   const std::string program = files::read_symlink("/proc/self/exe").parent_path() / "valdrune4",
                     profile = folder / "profile";
@@ -141,7 +155,7 @@ TEST_F(Window, TheGameStartsAndEnds) {
     const auto pixels = look();
     return std::set(pixels.begin(), pixels.end()).size() > 5000;  // a painted valley, not a bare window
   }));
-  EXPECT_TRUE(soon([&] {  // by keys one agrees to what there is to be read, and chooses a language, which is kept
+  EXPECT_TRUE(soon([&] {  // these keys accept the agreements and choose a language, which is stored
     shell("xdotool key --delay 60 Right Right Return sleep 0.2");
     return files::exists(profile + "/valdrune4/VDR4options.json");
   }));

@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <sstream>
 
 #include "another_process.h"
+#include "complaints.h"
 #include "menus/save_menu.h"
 #include "pilot/pilot.h"
 #include "save/record.h"
@@ -26,11 +28,12 @@ using stage::Json;
 
 namespace {
 
-const std::string folder = getenv("VALDRUNE_TESTS") ? getenv("VALDRUNE_TESTS") : "/tmp", heard = folder + "/heard";
+// Where the wrapper, another process, notes what it hears.
+std::filesystem::path notebook() { return std::filesystem::temp_directory_path() / "heard"; }
 
-// What the wrapper was told: "unlockMedal firstkill", "file1 12345" for a whole file and its length.
+// How often the wrapper noted this line: "unlockMedal firstkill", or "file1 12345" for a file and its length.
 int count(const std::string& line) {
-  std::ifstream file(heard);
+  std::ifstream file(notebook());
   int found = 0;
   for (std::string one; std::getline(file, one);) found += one == line;
   return found;
@@ -38,7 +41,7 @@ int count(const std::string& line) {
 
 class WrapperTest : public testing::Test {
  protected:
-  void SetUp() override { unlink(heard.c_str()); }
+  void SetUp() override { std::filesystem::remove(notebook()); }
 };
 
 }  // namespace
@@ -83,7 +86,7 @@ TEST_F(WrapperTest, KeepsWhatMattersWhileTheLineIsDown) {
     usleep(1000);
   }
   EXPECT_EQ(count("unlockMedal overkill"), 1);
-  EXPECT_EQ(count("file1 " + text(SaveData::savedGame("file1"))), 1);  // the newest only
+  EXPECT_EQ(count("file1 " + text(SaveData::savedGame("file1"))), 1);  // only the newest save was sent
   EXPECT_EQ(count(two), 1);
 }
 
@@ -102,7 +105,7 @@ TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
     stage::sendMessage("VDR4toGame", "meowToStore", Json::array({piece, name, index}));
   };
   auto arrives = [&](const std::string& name) {
-    send("options", "", 0);  // ends what was before
+    send("options", "", 0);  // drops a file that has begun
     stage::sendMessage("VDR4toGame", "confirmLoad");
     EXPECT_TRUE(tickUntil([] { return Wrapper::filesComplete; }));
     Wrapper::filesComplete = false;
@@ -113,20 +116,22 @@ TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
     for (std::size_t at = 0; at < all.size(); at += 3000) send(name, all.substr(at, 3000), index++);
     send(name, "", -1);
   };
+  Complaints complaints;
   inPieces("file2", SaveData::encode(bad));
   EXPECT_FALSE(arrives("file2"));
+  complaints.expect({"the wrapper's file2 can't be used"});
   send("file2", text, 1);
-  send("file2", "", -1);  // no beginning
+  send("file2", "", -1);  // without its first piece
   EXPECT_FALSE(arrives("file2"));
   send("file2", text.substr(0, 500), 0);
   send("file2", text.substr(500), 2);
-  send("file2", "", -1);  // a gap
+  send("file2", "", -1);  // without a piece in the middle
   EXPECT_FALSE(arrives("file2"));
   inPieces("../file2", text);
   inPieces("file2", text);
   EXPECT_TRUE(arrives("file2"));
 
-  // The game's own file counts, unless the player asks for the wrapper's.
+  // The game keeps its own file, unless the player asks for the wrapper's.
   Json other = good;
   const_cast<Json&>(other["misc"]).set(2, 1);
   inPieces("file2", SaveData::encode(other));
@@ -136,11 +141,11 @@ TEST_F(WrapperTest, TakesOnlyWholeAndSoundFiles) {
   EXPECT_FALSE(arrives("file2"));
 }
 
-// Without stores of its own, the game waits until the wrapper has kept a save, and finds it at the next start.
+// Without stores, the wrapper keeps the saves. The game waits for its answers.
 TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
   pilot::Pilot player;
   auto play = [&](const std::string& script) { EXPECT_TRUE(player.run(script)) << script << ": " << player.error; };
-  // Ticks as slowly as others answer.
+  // Ticks at a pace at which the other process can answer.
   auto wait = [](auto happened) {
     for (int tick = 0; tick < 400 && !happened(); ++tick) {
       usleep(5000);
@@ -160,11 +165,11 @@ TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
   stage::root().find("saveMenu.slot2")->onPress();
   EXPECT_TRUE(SaveMenu::busy);
   EXPECT_FALSE(stage::root().find("slot2"));
-  Game::maps->menu.closeMenus();  // not now
+  Game::maps->menu.closeMenus();  // the page needn't stay open for that
   EXPECT_TRUE(wait([] { return !SaveMenu::busy; }));
   EXPECT_TRUE(stage::root().find("slot2.d"));
 
-  // Another evening.
+  // The next start.
   SaveData::saveDataList = {};
   Options::difficulty = Options::EASY;
   setLanguage(SPANISH);
@@ -177,10 +182,12 @@ TEST_F(WrapperTest, KeepsAllForAGameWithoutStores) {
   EXPECT_EQ(language(), SPANISH);  // what the player has just chosen stays
   play("wait 14\npress slot2\nwait 30\nexpect Maps.screen=33\nexpect SaveData.money=100200");
 
-  // Nobody answers any more: the game goes on, and the old save counts.
+  // Without the wrapper the game goes on, and the old save stays.
   wrapper.reset();
+  Complaints complaints;
   play("debug money\npress mapMenu.strip.save\nwait 2\npress slot2\nwait 2\npress question.yes");
   EXPECT_TRUE(wait([] { return !SaveMenu::busy; }));
+  complaints.expect({"file2 couldn't be written"});
   play("press question.ok\nwait 2");
   EXPECT_EQ(SaveData::savedGame("file2")["misc"].at(2).whole(), 100200);
   SaveData::saveDataList = {};
@@ -198,11 +205,11 @@ TEST_F(WrapperTest, KeepsOptionsTogetherWithTheGame) {
   EXPECT_EQ(Options::difficulty, Options::EPIC);
 }
 
-// The other side: notes what it hears, puts files together, and gives them back.
+// The wrapper: notes messages in a file, keeps the game's files, and sends them back when asked.
 const Part wrapper("wrapper", [] {
-  unlink(heard.c_str());
+  std::filesystem::remove(notebook());
   std::map<std::string, std::string> files;
-  std::ofstream notes(heard, std::ios::app);
+  std::ofstream notes(notebook(), std::ios::app);
   stage::Channel channel("app#Valdrune4:VDR4toWrapper", [&](const std::string& name, const Json& said) {
     if (name == "traceLog") notes << said.at(0).text() << std::endl;
     if (name == "unlockMedal") notes << name << ' ' << said.at(0).text() << std::endl;

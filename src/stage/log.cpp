@@ -7,16 +7,20 @@
 namespace stage {
 namespace {
 std::atomic<int> lines{0};
-std::function<void(const std::string&)> heard;
+std::function<void(const std::string&)> heard, diverted;
 std::mutex lock;
 }  // namespace
 
 void logLine(const std::string& line) {
-  ++lines;
   std::function<void(const std::string&)> listener;
   {
     std::lock_guard guard(lock);
-    std::fprintf(stderr, "%s\n", line.c_str());
+    if (diverted) {
+      diverted(line);
+    } else {
+      ++lines;
+      std::fprintf(stderr, "%s\n", line.c_str());
+    }
     listener = heard;
   }
   if (listener) listener(line);
@@ -25,6 +29,11 @@ void logLine(const std::string& line) {
 void onLog(std::function<void(const std::string&)> listener) {
   std::lock_guard guard(lock);
   heard = std::move(listener);
+}
+
+void divertLog(std::function<void(const std::string&)> writer) {
+  std::lock_guard guard(lock);
+  diverted = std::move(writer);
 }
 
 int logCount() { return lines; }

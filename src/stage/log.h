@@ -17,6 +17,9 @@ void log(const Parts&... parts) {
 
 // `listener` gets every line, on the thread that logs it (tests, wrapper); an empty function ends that.
 void onLog(std::function<void(const std::string&)> listener);
+// `writer` gets the lines in place of standard error, and logCount() leaves them out (tests that provoke complaints);
+// an empty function ends that.
+void divertLog(std::function<void(const std::string&)> writer);
 // How many lines were logged since the start: a test that expects a clean run compares it.
 int logCount();
 

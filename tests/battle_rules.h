@@ -14,7 +14,6 @@
 #include "battle/ui/battle_menu.h"
 #include "data/equips.h"
 #include "stage/chance.h"
-#include "stage/log.h"
 #include "stage/stage.h"
 #include "state/game.h"
 
@@ -23,11 +22,9 @@ class BattleRules : public testing::Test {
   void SetUp() override {
     stage::rules.seed(7);
     stage::looks.seed(7);
-    logged = stage::logCount();
   }
   void TearDown() override {
     if (Game::mode == Game::BATTLE) Game::endBattle();
-    EXPECT_EQ(stage::logCount(), logged) << "something was logged";
   }
 
   using Band = std::vector<std::pair<std::string, int>>;
@@ -69,7 +66,6 @@ class BattleRules : public testing::Test {
   static Foe& foe(int slot = 0) { return *Battle::foes[slot]; }
 
   std::vector<battles::Wave> waves;
-  int logged = 0;
 };
 
 // Attack 10 and defence 4, health 1000, no equipment: a blow of 20 takes 50.

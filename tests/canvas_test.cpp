@@ -26,7 +26,8 @@ Canvas scene(unsigned seed, int moved) {
     canvas.push(Matrix::at(upTo(900) + shift, upTo(500), 0.3 + upTo(1), i % 4 ? 0.7 : -1, i % 2 ? upTo(360) : 0),
                 {float(0.5 + upTo(0.5)), float(i % 7 ? 0 : upTo(1)), rgb(0xff8800)});
     if (cut) canvas.pushClip({-50, -100, 100, 80});
-    canvas.picture(bat, i % 6 == 5 ? Blend::add : i % 6 == 4 ? Blend::multiply : Blend::normal);
+    static constexpr Blend blends[] = {Blend::normal, Blend::normal, Blend::multiply, Blend::add};
+    canvas.picture(bat, blends[i % 4]);
     canvas.fill({-20, -20, 70, 30}, rgb(0x3388ff, 0.6), 9);
     drawText(canvas, "松饼 " + std::to_string(i), {.size = 20, .outline = rgb(0), .outlineWidth = 2});
     if (cut) canvas.pop();

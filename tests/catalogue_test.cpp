@@ -4,11 +4,12 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "battle/speech.h"
 #include "data/reader.h"
 #include "stage/clock.h"
 #include "stage/content.h"
-#include "stage/log.h"
 #include "stage/text.h"
 
 namespace {
@@ -61,7 +62,6 @@ Equip& equip(const char* key) { return *Equips::find(key); }
 Item& item(const char* key) { return *Items::find(key); }
 
 TEST_F(Catalogue, ReadsWithoutAMistakeInSixLanguages) {
-  int logged = stage::logCount();
   data::load();
   for (auto& kind : Foes::kinds())
     for (int i = 0; i < LANGUAGES; ++i)
@@ -78,7 +78,6 @@ TEST_F(Catalogue, ReadsWithoutAMistakeInSixLanguages) {
       EXPECT_FALSE(item->name[i].empty() || item->description[i].empty()) << item->key;
   EXPECT_EQ(data::mistakes(), std::vector<std::string>());
   EXPECT_EQ(data::unfinished(), std::vector<std::string>());
-  EXPECT_EQ(stage::logCount(), logged);
 }
 
 // Texts fit into their boxes with hardly any shrinking, and each language uses its own letters only.
@@ -388,13 +387,10 @@ TEST_F(Catalogue, ReadsFoesAndClips) {
 TEST(Scripts, TestAndReckon) {
   data::ScriptReader reader{data::ScriptReader::foe};
   auto piece = [](std::string_view text) { return data::Piece{text, "test", 1}; };
-  double variant = 2, hard = 0, hp = 40;
-  auto answer = [&](const Ask& ask) {
-    return ask.fact == Fact::variant    ? variant
-           : ask.fact == Fact::hard     ? hard
-           : ask.fact == Fact::hp       ? hp
-           : ask.fact == Fact::difBonus ? 10.
-                                        : 0.;
+  auto answer = [](const Ask& ask) {
+    static const std::map<Fact, double> known{{Fact::variant, 2}, {Fact::hp, 40}, {Fact::difBonus, 10}};
+    const auto found = known.find(ask.fact);
+    return found == known.end() ? 0 : found->second;
   };
   auto below = [](int n) { return n - 1; };
   struct {

@@ -67,7 +67,7 @@ TEST(Content, MistakesAreToldWhereTheyStand) {
                        std::to_string(1 + std::count(text.begin(), text.begin() + long(place), '\n')) + ": " + told +
                        "\n");
   }
-  auto folder = files::temp_directory_path() / ("valdrune4-content-" + std::to_string(getpid()));
+  auto folder = files::temp_directory_path() / "content";
   for (auto& [file, text] : edited) {
     files::create_directories((folder / file).parent_path());
     stage::writeFile(folder / file, text);

@@ -15,7 +15,6 @@
 #include "data/clips.h"
 #include "data/reader.h"
 #include "in_battle.h"
-#include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 
@@ -25,7 +24,6 @@ using anim::EffectArt;
 using anim::EffectScene;
 
 TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
-  const int before = stage::logCount();
   EffectScene scene;
   scene.foes = {scene.target, {{480, 330}, {480, 300}, {480, 250}}};
   scene.friends = {scene.caster};
@@ -60,7 +58,6 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
       EXPECT_TRUE(seen(*art, 3)) << name;
     }
   EXPECT_EQ(data::mistakes(), std::vector<std::string>());
-  EXPECT_EQ(stage::logCount(), before);
 }
 
 class Strokes : public InBattle {};

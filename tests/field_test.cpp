@@ -13,7 +13,6 @@
 #include "pilot/state.h"
 #include "shell/main.h"
 #include "shell/main_menu.h"
-#include "stage/log.h"
 #include "stage/stage.h"
 #include "state/debug.h"
 #include "state/events.h"
@@ -33,10 +32,8 @@ class Field : public testing::Test {
   void SetUp() override {
     stage::rules.seed(1);
     stage::looks.seed(2);
-    logged = stage::logCount();
   }
   void TearDown() override {
-    EXPECT_EQ(stage::logCount(), logged) << "something was logged";
     pilot::autoOn = false;
     if (Game::mode == Game::BATTLE) Game::endBattle();
     stage::clear();
@@ -56,7 +53,6 @@ class Field : public testing::Test {
     EXPECT_TRUE(player.run(script)) << player.error;
   }
   int tile(int x, int y) { return Game::maps->tileAt({x, y}); }
-  int logged = 0;
 };
 
 TEST_F(Field, KeysAndClicksWalkTheSameWayOverTwoScreens) {

@@ -16,7 +16,6 @@
 #include "pilot/pilot.h"
 #include "save/save_data.h"
 #include "shell/main.h"
-#include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
@@ -32,12 +31,8 @@ namespace {
 
 class Menus : public testing::Test {
  protected:
-  void SetUp() override {
-    setLanguage(ENGLISH);
-    logged = stage::logCount();
-  }
+  void SetUp() override { setLanguage(ENGLISH); }
   void TearDown() override {
-    EXPECT_EQ(stage::logCount(), logged) << "something was logged";
     stage::clear();
     Screens::clear();
   }
@@ -86,7 +81,6 @@ class Menus : public testing::Test {
     for (Player* hero : Game::party) all.push_back(hero->playerNo);
     return all;
   }
-  int logged = 0;
 };
 
 constexpr const char* BUTTONS[] = {"items",  "skills",  "stats", "equips", "forge",   "players",

@@ -29,14 +29,27 @@ TEST(Monkey, BreaksNothing) {
     play("map " + std::to_string(seed * 15));
     for (int i = 0; i < 4000 && stage::logCount() == logged; ++i) {
       const std::string place = below(1000) + "," + below(560);
-      const unsigned way = chance() % 20;
-      constexpr const char* keys[] = {"left", "right", "up", "down", "return", "escape", "space"};
-      play(way < 15    ? "press " + place
-           : way == 15 ? std::string("key ") + keys[chance() % 7] + " 10"
-           : way == 16 ? "right " + place
-           : way == 17 ? "hold " + place + " 14"
-           : way == 18 ? "wait 40"
-                       : "read");
+      static constexpr const char* keys[] = {"left", "right", "up", "down", "return", "escape", "space"};
+      switch (chance() % 20) {
+        case 0:
+          play(std::string("key ") + keys[chance() % 7] + " 10");
+          break;
+        case 1:
+          play("right " + place);
+          break;
+        case 2:
+          play("hold " + place + " 14");
+          break;
+        case 3:
+          play("wait 40");
+          break;
+        case 4:
+          play("read");
+          break;
+        default:
+          play("press " + place);
+          break;
+      }
     }
     ASSERT_EQ(stage::logCount(), logged) << "seed " << seed << ": " << last;
     if (Game::mode == Game::BATTLE) Game::endBattle();

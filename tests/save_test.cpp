@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <random>
@@ -43,9 +42,11 @@ int tries(int usual) {
   return wanted ? std::atoi(wanted) : usual;
 }
 
+files::path saveFolder() { return files::temp_directory_path() / "saves"; }
+
 class Save : public testing::Test {
  protected:
-  files::path folder = files::temp_directory_path() / ("valdrune4-saves-" + std::to_string(getpid()));
+  const files::path folder = saveFolder();
   void SetUp() override {
     files::create_directories(folder);
     stage::storeFolder(folder);
@@ -154,14 +155,14 @@ TEST_F(Save, ANewGameKnowsNothingOfTheLast) {
       "auto on\nbattle SlimeGreen:4 BatFluffy:4\nuntil Game.mode=map 20000\nauto off\nmap 38\nread\nwait 20");
   playFor(4);
   const Json last = record();
-  for (const std::string& key : first.names()) EXPECT_NE(last[key], first[key]) << key << " has to differ";
+  for (const std::string& key : first.names()) EXPECT_NE(last[key].write(), first[key].write()) << key;
   for (std::size_t i = 0; i < first["mapData"].size(); ++i)
-    EXPECT_NE(last["mapData"].at(i), first["mapData"].at(i)) << "mapData " << i << " has to differ";
+    EXPECT_NE(last["mapData"].at(i).write(), first["mapData"].at(i).write()) << i;
 
   Options::clearCheats();  // they are the player's, not the game's
   play("press mapMenu.strip.quit\nwait 14\npress quit\nwait 30\nnewgame\nread");
   const Json second = record();
-  for (const std::string& key : first.names()) EXPECT_EQ(second[key], first[key]) << key;
+  for (const std::string& key : first.names()) EXPECT_EQ(second[key].write(), first[key].write()) << key;
 }
 
 TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
@@ -385,7 +386,6 @@ TEST_F(Save, NextRoundKeepsWhatHeroesAre) {
 // ---------------------------------------------------------------- killed while saving
 
 TEST_F(Save, OldOrNewIsThereWhenTheGameIsKilled) {
-  setenv("SAVE_TEST_FOLDER", folder.c_str(), 1);
   std::mt19937 chance(7);
   int last = 0;
   for (int round = 0, rounds = tries(5); round < rounds; ++round) {
@@ -407,7 +407,7 @@ TEST_F(Save, OldOrNewIsThereWhenTheGameIsKilled) {
 }
 
 const Part player("save until killed", []() -> bool {
-  stage::storeFolder(getenv("SAVE_TEST_FOLDER"));
+  stage::storeFolder(saveFolder());
   Main::start();
   Main::initState();
   playFor(3);

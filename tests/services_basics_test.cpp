@@ -126,10 +126,10 @@ TEST(Services, AreAnsweredWithinTheProgram) {
   std::string heard;
   stage::answerHere("https://shop.invalid", [&](const stage::HttpAsked& asked) {
     heard += asked.method + asked.path + "?" + stage::formEncoded(asked.query) + asked.body + " ";
-    return asked.path == "/late"     ? stage::HttpAnswer{.late = 5}
-           : asked.path == "/silent" ? stage::HttpAnswer{.silent = true}
-           : asked.path == "/gone"   ? stage::HttpAnswer{.status = 0}
-                                     : stage::HttpAnswer{.body = "fine"};
+    if (asked.path == "/late") return stage::HttpAnswer{.late = 5};
+    if (asked.path == "/silent") return stage::HttpAnswer{.silent = true};
+    if (asked.path == "/gone") return stage::HttpAnswer{.status = 0};
+    return stage::HttpAnswer{.body = "fine"};
   });
   std::string log;
   const long start = stage::ticks();

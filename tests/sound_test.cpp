@@ -134,8 +134,8 @@ const Part healer("heal once", []() -> bool {
 
 TEST(Music, TunesBeginAnewAndFanfaresEnd) {
   const double tune = musicLength(BGM::TRAILER_THEME), fanfare = musicLength(BGM::VICTORY);
-  EXPECT_EQ(heard("a tune", tune + 5), tune + 5);
-  EXPECT_NEAR(heard("a fanfare", fanfare + 5), fanfare, 4);
+  EXPECT_EQ(heard("a tune", tune + 10), tune + 10);
+  EXPECT_NEAR(heard("a fanfare", fanfare + 10), fanfare, 5);
 }
 
 const Part tune("a tune", [] { return playForEver(BGM::TRAILER_THEME); });

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <chrono>
 #include <filesystem>
@@ -11,7 +10,6 @@
 #include "another_process.h"
 #include "complaints.h"
 #include "stage/digest.h"
-#include "stage/log.h"
 #include "stage/mailbox.h"
 
 namespace files = std::filesystem;
@@ -19,9 +17,11 @@ using stage::Json;
 
 namespace {
 
+files::path storesFolder() { return files::temp_directory_path() / "stores"; }
+
 class Store : public testing::Test {
  protected:
-  files::path folder = files::temp_directory_path() / ("valdrune4-test-" + std::to_string(getpid()));
+  const files::path folder = storesFolder();
   void SetUp() override {
     files::create_directories(folder);
     stage::storeFolder(folder);
@@ -97,7 +97,6 @@ TEST_F(Store, TellsWhenSavingFailed) {
 }
 
 TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
-  setenv("STORE_TEST_FOLDER", folder.c_str(), 1);
   // Half-written files of an earlier run are deleted, but not new ones: another copy may be writing them.
   put("large.json.AB12CD", "[1, \"aa");
   put("large.json.EF34GH", "[1, \"aa");
@@ -121,7 +120,7 @@ TEST_F(Store, StaysWholeWhenTheGameIsKilledWhileWriting) {
 }
 
 const Part writer("write until killed", []() -> bool {
-  stage::storeFolder(getenv("STORE_TEST_FOLDER"));
+  stage::storeFolder(storesFolder());
   for (int number = stage::readStore("large").at(0).whole(-1) + 1;; number++) {
     stage::writeStore("large", largeRecord(number));
     stage::finishStores();

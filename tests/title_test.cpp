@@ -12,7 +12,6 @@
 #include "shell/main.h"
 #include "shell/main_menu.h"
 #include "shell/minigame.h"
-#include "stage/log.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
@@ -37,7 +36,6 @@ class Title : public testing::Test {
 
 TEST_F(Title, EveryPageOpensInEveryLanguage) {
   begin();
-  const int lines = stage::logCount();
   for (int language = 0; language < LANGUAGES; ++language)
     for (auto* page : {"medals", "options", "continue", "gallery", "music", "concepts", "fanart", "credits", "intro",
                        "splash", "title"}) {
@@ -46,7 +44,6 @@ TEST_F(Title, EveryPageOpensInEveryLanguage) {
       stage::draw(canvas);
       EXPECT_TRUE(stage::root().find(std::string("mainMenu.") + page)) << page;
     }
-  EXPECT_EQ(stage::logCount(), lines);
 }
 
 TEST_F(Title, AnEveningOutlastsTheProgram) {

@@ -46,8 +46,10 @@ class Window : public testing::Test {
   void SetUp() override {
     files::create_directories(folder);
     const std::string here = folder.string(), number = here + "/number";
+    // Without -noreset the server begins anew whenever its last client leaves, and refuses a game that starts just
+    // then.
     server = std::stoi(shell("Xvfb -displayfd 1 -screen 0 " + std::to_string(wide) + "x" + std::to_string(high) +
-                             "x24 -nolisten tcp -fbdir " + here + " >" + number + " 2>/dev/null & echo $!"));
+                             "x24 -noreset -nolisten tcp -fbdir " + here + " >" + number + " 2>/dev/null & echo $!"));
     ASSERT_TRUE(soon([&] { return files::exists(number) && files::file_size(number) > 1; }));
     setenv("DISPLAY", (":" + std::to_string(std::stoi(shell("cat " + number)))).c_str(), 1);
     setenv("SDL_AUDIODRIVER", "dummy", 1);
@@ -105,7 +107,10 @@ TEST_F(Window, APressMeetsWhatOneSees) {
   };
   int expected = 0;
   std::string window;
-  ASSERT_TRUE(soon([&] { return !(window = shell("xdotool search --name 'A red square'")).empty(); }));
+  ASSERT_TRUE(soon([&] {
+    window = shell("xdotool search --name 'A red square'");
+    return !window.empty();
+  }));
   window.pop_back();
   // In its usual size, and with bars at the sides. `side` is how large the square is then.
   for (auto& [size, side] : {std::pair<std::string, double>{"1280 717", 64}, {"1400 600", 53.6}}) {

@@ -134,11 +134,10 @@ void writeStores() {
     guard.unlock();
     const bool done = carryOut(job);
     guard.lock();
-    const Letter result = job.saved ? Letter([saved = job.saved, done] { saved(done); }) : Letter();
-    const Ticket ticket = job.ticket;
-    shelf().jobs.pop_front();  // before the answer, whose receiver may read the store: after a failure it holds the old
-                               // record
-    answer(ticket, result);
+    // Removed before the answer: its receiver may read the store, which after a failure still holds the old record.
+    const Job finished = std::move(shelf().jobs.front());
+    shelf().jobs.pop_front();
+    answer(finished.ticket, finished.saved ? Letter([saved = finished.saved, done] { saved(done); }) : Letter());
     shelf().idle.notify_all();
   }
 }

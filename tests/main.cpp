@@ -6,6 +6,7 @@
 #include <stdlib.h>
 
 #include <filesystem>
+#include <utility>
 
 #include "another_process.h"
 #include "save/save_transfer.h"

@@ -3,6 +3,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -17,8 +18,10 @@ class Complaints {
     stage::divertLog({});
     for (const std::string& line : lines) stage::log(line);  // nobody expected them
   }
-  // What was logged until now: one line for each of these beginnings, in this order.
+  // What was logged until now: one line for each of these beginnings, in any order, since some come from other threads.
   void expect(std::vector<std::string> beginnings) {
+    std::sort(lines.begin(), lines.end());
+    std::sort(beginnings.begin(), beginnings.end());
     for (std::size_t i = 0; i < std::min(lines.size(), beginnings.size()); ++i)
       if (lines[i].starts_with(beginnings[i])) beginnings[i] = lines[i];
     EXPECT_EQ(lines, beginnings);

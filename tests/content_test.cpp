@@ -22,7 +22,7 @@ constexpr Mistake MISTAKES[] = {
     {"foes/slimes.txt", "SlimeGreen\n", "SlimeGrin\n", "there is no text foe.slimegrin.name in texts/foes.tsv"},
     {"clips/foes.txt", "267 run; 269 k", "267 run; 269 snd:30",
      "Bat runs on past frame 269: end the motion with k or another word that WORDS.md tells"},
-    {"spells.tsv", "50\t\t3\tPOISON", "50\t\t0\tPOISON", "a spell hits at least once"},
+    {"spells.tsv", "\t\t3\tPOISON", "\t\t0\tPOISON", "a spell hits at least once"},
     {"spells.tsv", "DEBUFF_MDEF\tgust", "DEBUFF_MDEF\tguts", "there is no spell guts"},
     {"equipment.tsv", "\t343\t", "\t9343\t", "icons/icons.tsv has no icon 9343"},
     {"equipment.tsv", "moraleDesc", "moralDesc", "there is no text equip.moralDesc in texts/equips.tsv"},

@@ -286,33 +286,30 @@ TEST_F(BattleRules, StatusesDoTheirWorkAndFade) {
 
 // ---------------------------------------------------------------- what effects land
 
-// Name, hits in one cast, and the strength that takes the place of the record's for a foe and for a dark double.
+// Name, hits in one cast, and the strength for a foe and for a dark double where the record doesn't tell it.
 constexpr char EFFECTS[] = R"(
-tremor 1 28, quake 1 45, cataclysm 1 75, fume 1 28, eruption 1 65, tundra 1 30, iceberg 1 75, nettle 1 30, blade 1,
-seiken 1 75, ragnarok 5, luckystar 1, starshower 4, fire 1 22, fireball 1 40, firestorm 3 28 100, thunder 1 25,
-thunderbolt 3 40, thunderstorm 5 25, ice 1 20, iceshard 1 50, icestorm 3 26 100, shine 1 26, judgement 1 120,
-spectrum 1, pulse 1 25, pulsar 1 60 120, genesis 1 80, snipe 1, flameshot 1 20, flameburst 1 32, bullethell 4 70 120,
-plasma 2, plasmawave 1, plasmacross 1 42 120, poisongas 3 0 45, tankgun 8, darkblast 1 25,
-antimatter 1 80, oblivion 5, nuke 1 0 250, gust 1 22, whirlwind 1 44, hurricane 1 24 80, log 1 30, lumber 3 80,
-ivy 1 22, vines 1 45, aquaarrow 1, frostarrow 1 55 130, sparkarrow 1 60 130, soularrow 1, piercingshot 1 30,
+tremor 1, quake 1, cataclysm 1, fume 1, eruption 1, tundra 1, iceberg 1, nettle 1, blade 1, seiken 1, ragnarok 5,
+luckystar 1, starshower 4, fire 1, fireball 1, firestorm 3 0 100, thunder 1, thunderbolt 3, thunderstorm 5, ice 1,
+iceshard 1, icestorm 3 0 100, shine 1, judgement 1, spectrum 1, pulse 1, pulsar 1 0 120, genesis 1, snipe 1,
+flameshot 1, flameburst 1, bullethell 4 0 120, plasma 2, plasmawave 1, plasmacross 1 0 120, poisongas 3 0 45,
+tankgun 8, darkblast 1, antimatter 1, oblivion 5, nuke 1 0 250, gust 1, whirlwind 1, hurricane 1 0 80, log 1,
+lumber 3, ivy 1, vines 1, aquaarrow 1, frostarrow 1 0 130, sparkarrow 1 0 130, soularrow 1, piercingshot 1 30,
 comboshot 3 45, arrowrain 3 26 100, motherearth 1 0 180, oak 9, catsword 1, coalbat 1, icesprite 1, cacti 3,
-narwhal 1, squid 1, thunderblast 1 45, mammothslam 1, stalactite 3 100, gazer 1, bear 1, kittenkart 1,
-iceneedle 1 55, dragon 1, idols 5, bombslime 1, praetorian 4, protector 1, doomsday 1 250, bluebolt 1 22,
-minimissiles 1 40, glitter 1, godblast 1 70, icespike 1, death 1, stonefist 1, tentacles 3, mushrooms 1, freeze 1,
-plantspikes 3, godtentacles 3, godblades 1, thunderballs 5, plantspikes2 3, razorleaf 2, poisoncloud 1,
-dragonflame 1, deathspike 1 40, evilspikes 6, blackspikes 3, thedead 1, spears 4, bones 1, ink 1, bulbblast 1,
-bulbsplash 1, rockfall 3 40, ember 1 20, fireblast 1 30, firecrystals 3, haunt 1 35, snow 1 12, snowblast 1 50,
-acid 1, teradrill 1 36, rapture 1, blackhole 1 160 250, ion 1 75 180, sawblade 1, sawblades 3, geyser 1 30,
-flood 1 60, hellfire 1 45, firespin 1 45, icicles 2 80, blizzard 1 45, spark 1 35, bigspark 1 50, plasmacage 1 35,
-toxic 1, bamboo 5, gaiaglow 1 24, gaiabloom 1 40, gaiablossom 1 30 60, sanddune 1 60, airwave 1, shockwave 1 26,
-powermetal 1, bubbles 1 24, bubbleblast 1 15, blast 1 42, bigblast 1 40, holyfire 1 50, talisman 1 20,
-darkflare 1 45, sacrifice 1 70, fright 1, screamer 1, tsunami 1 100, deathmetal 1, annihilate 1 0 150,
-criticalshot 1 0 220, abzero 1 100, supernova 1 180, hail 3
+narwhal 1, squid 1, thunderblast 1, mammothslam 1, stalactite 3, gazer 1, bear 1, kittenkart 1, iceneedle 1, dragon 1,
+idols 5, bombslime 1, praetorian 4, protector 1, doomsday 1, bluebolt 1, minimissiles 1, glitter 1, godblast 1 70,
+icespike 1, death 1, stonefist 1, tentacles 3, mushrooms 1, freeze 1, plantspikes 3, godtentacles 3, godblades 1,
+thunderballs 5, plantspikes2 3, razorleaf 2, poisoncloud 1, dragonflame 1, deathspike 1, evilspikes 6, blackspikes 3,
+thedead 1, spears 4, bones 1, ink 1, bulbblast 1, bulbsplash 1, rockfall 3, ember 1, fireblast 1, firecrystals 3,
+haunt 1, snow 1, snowblast 1, acid 1, teradrill 1, rapture 1, blackhole 1 0 250, ion 1 0 180, sawblade 1, sawblades 3,
+geyser 1, flood 1, hellfire 1, firespin 1, icicles 2, blizzard 1, spark 1, bigspark 1, plasmacage 1, toxic 1,
+bamboo 5, gaiaglow 1, gaiabloom 1, gaiablossom 1 0 60, sanddune 1, airwave 1, shockwave 1, powermetal 1, bubbles 1,
+bubbleblast 1, blast 1, bigblast 1, holyfire 1, talisman 1, darkflare 1, sacrifice 1, fright 1, screamer 1, tsunami 1,
+deathmetal 1, annihilate 1 0 150, criticalshot 1 0 220, abzero 1, supernova 1, hail 3
 )";
 
-// Effects that read a record of another name. Foes have a record of their own for the cacti.
+// Effects that read a record of another name. Foes have records of their own for two of them.
 std::string recordOf(const std::string& effect, bool byHero) {
-  if (effect == "cacti" && !byHero) return effect;
+  if (!byHero && (effect == "cacti" || effect == "thunderblast")) return effect;
   static const std::map<std::string, std::string> others{
       {"cacti", "cactus"},     {"thunderblast", "elemental"}, {"stalactite", "mammothstomp"},
       {"iceneedle", "wraith"}, {"godblast", "bigblast"},      {"doomsday", "cosmicmonolith"},
@@ -390,7 +387,8 @@ TEST_F(BattleRules, EveryEffectLandsItsHits) {
         health = struck.realHP;
       }
       stage::tick();
-      double expected = record.damage[0] * (name == "rockfall" && byHero ? 3 : 1);
+      double expected = !byHero && record.foeDamage ? record.foeDamage : record.damage[0];
+      if (name == "rockfall") expected *= hits;  // each of them has the full strength
       if (!byHero && foes) expected = foes;
       if (who == 2 && doubles) expected = doubles;
       const char* caster = byHero ? "a hero" : who == 1 ? "a foe" : "a double";

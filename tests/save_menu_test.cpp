@@ -100,9 +100,9 @@ TEST_F(Slots, KeepTheOldSaveOnAFullDisk) {
     EXPECT_EQ(told(), text("save.failed"));
     EXPECT_FALSE(celebrated());
     play("press question.ok\nwait 15");
-    const std::string name = SaveData::nameOf(slot);
-    complaints.expect({name + " couldn't be written", "store VDR4" + name + " isn't written"});
   }
+  complaints.expect({"file1 couldn't be written", "store VDR4file1 isn't written", "file2 couldn't be written",
+                     "store VDR4file2 isn't written"});
   EXPECT_EQ(kept(), (Money{1, -1, -1, -1, -1, -1, -1}));
   save(1, 3);
   play("press question.yes\nwait 15");

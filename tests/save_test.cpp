@@ -352,8 +352,8 @@ TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
   stage::storeFolder(folder / "full");  // no folder can be made there
   EXPECT_TRUE(enter(12));
   EXPECT_FALSE(enter(9));
-  const std::vector<std::string> failed{"autosave couldn't be written", "store VDR4autosave can't be read"};
-  complaints.expect({failed[0], failed[1], failed[0], failed[1]});
+  const std::string failed = "autosave couldn't be written", why = "store VDR4autosave can't be read";
+  complaints.expect({failed, why, failed, why});
 }
 
 TEST_F(Save, NextRoundKeepsWhatHeroesAre) {

@@ -9,6 +9,8 @@
 #include <utility>
 
 #include "another_process.h"
+#include "battle/battle.h"
+#include "battle/battle_stage.h"
 #include "save/save_transfer.h"
 #include "services/facade.h"
 #include "services/settings.h"
@@ -47,6 +49,7 @@ struct FreshStart : testing::EmptyTestEventListener {
     stage::finishDrawing();  // painters read the environment, which some tests change
     Wrapper::close();
     SaveData::closeTransfer();
+    if (Battle::stage) Battle::teardown();
     stage::clear();
     stage::finishStores();
     stage::storeFolder("");
@@ -58,6 +61,7 @@ struct FreshStart : testing::EmptyTestEventListener {
     for (auto* store : {"tag_playerprefs", "VerifyController", "VDR5here"}) stage::deleteStore(store);
     stage::finishStores();
     VerifyTool::close();
+    VerifyTool::lastKeyDownTime = 0;
     StandIns::forget();
     Settings::reset();
     stage::setNow(0);

@@ -73,9 +73,7 @@ class GoalsPage : public MenuPage {
     bestiary = false;
     panel(WHOLE, text(title));
   }
-  // Says how to find the first one while there is none.
-  void tellIfEmpty(const std::vector<Icon*>& icons, const char* key, const Box& place) {
-    if (std::any_of(icons.begin(), icons.end(), [](Icon* icon) { return icon; })) return;
+  void writeHint(const char* key, const Box& place) {
     auto style = kit::body(14);
     style.colour = kit::gold;
     writeIn(place, text(key), style);
@@ -121,7 +119,7 @@ void GoalsPage::showQuests() {
     writeIn({x - 7, y + 50, 64, 24}, giver.name[std::size_t(language())], style);
   }
   GUI::createIconMatrix(icons, 10, 29, 45, 16, 9);
-  tellIfEmpty(icons, "goals.noQuests", {24, BUTTON_Y - 4, 268, 40});
+  writeHint("goals.story", {24, BUTTON_Y - 4, 268, 40});
 }
 
 // ---------------------------------------------------------------- foes
@@ -148,7 +146,8 @@ void GoalsPage::initBestiary() {
     });
   }
   GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
-  tellIfEmpty(icons, "goals.noFoes", {140, BUTTON_Y - 4, 154, 40});
+  const bool empty = std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; });
+  if (empty) writeHint("goals.noFoes", {140, BUTTON_Y - 4, 154, 40});
   button("next", {22, BUTTON_Y, 110, 34},
          text("goals.page", {std::to_string(menu.bpage + 1) + "/" + std::to_string(pages)}), "gold",
          [this] { initBestiary(); });

@@ -29,17 +29,12 @@ static const Obstacle::Kind& kindOf(std::string_view name) {
 
 Obstacle::Obstacle(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan), kind(kindOf(plan.kind)) {
   frames = kind.frames;
-  show(plan.kind);
+  // A ladder's word tells what is in the way: "ladder0 3 7 gap" shows "ladder-gap", once it lies there
+  // "ladder-gap-laid".
+  const std::string name = plan.kind == "ladder" ? "ladder-" + std::string(plan.word(0)) : plan.kind;
+  show(name);
   if (plan.kind == "rock") cleared = Theme::find(maps.screen->theme).picture("rock-open");
-  if (plan.kind == "ladder") {
-    // A ladder lies in the direction in which the hero crosses it.
-    auto open = [&](Cell beside) {
-      char there = maps.screen->at(cell + beside);
-      return there != ' ' && std::string_view("#RTb~AHDWCBPSGMfx").find(there) == std::string_view::npos;
-    };
-    bool across = open({-1, 0}) && open({1, 0});
-    cleared = Theme::find(maps.screen->theme).picture(across ? "ladder-across" : "ladder-along");
-  }
+  if (plan.kind == "ladder") cleared = Theme::find(maps.screen->theme).picture(name + "-laid");
   at(kind.medalAt, [this] { Medals::unlock(kind.medal); });
   at(kind.frames, [this] {
     --this->maps.busy;

@@ -296,9 +296,14 @@ class ScreenPainter {
         cells.insert({x, y});
         if (at({x, y}) == 'n') mouths.push_back({x, y});
       }
-    for (auto& thing : screen.things)  // a door is seen from outside
-      if (thing.says("into")) cells.erase(thing.cell);
-    rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.first("cliff"), theme);
+    for (auto& thing : screen.things) {
+      if (!thing.says("into")) continue;
+      // A door is seen from outside; one at the side of the building with all of its wall.
+      const int top = thing.cell.y == roof.to.y ? roof.to.y : roof.from.y;
+      for (int y = top; y <= roof.to.y; ++y) cells.erase({thing.cell.x, y});
+    }
+    const Theme& surface = theme.has("roofing") ? Theme::find(theme.first("roofing")) : theme;
+    rocks(Region(cells, 4), mouths, roof.built ? "panel" : theme.first("cliff"), surface);
     if (roof.built) works(roof, cells);
     else mountain(roof, cells);
   }
@@ -313,16 +318,18 @@ class ScreenPainter {
     }
     put(spots);
   }
-  // A factory: lit windows to the south, skylights on the roof, chimneys, and the sign over the door.
+  // A factory: lit windows to the south, skylights on the roof, chimneys, and the sign over the door. If there is no
+  // door to the south, the sign hangs in the middle.
   void works(const MapScreen::Roof& roof, const Cells& cells) {
-    int door = (roof.from.x + roof.to.x) / 2;
+    int sign = (roof.from.x + roof.to.x + 1) / 2;
     for (int x = roof.from.x; x <= roof.to.x; ++x) {
-      if (!cells.count({x, roof.to.y})) door = x;
-      else picture(x % 3 ? "works-front1" : "works-front2", x * W, roof.to.y * H);
-      for (int y = roof.from.y + 1; y < roof.to.y - 1; ++y) picture("works-skylight", x * W, y * H + 6);
+      if (cells.count({x, roof.to.y})) picture(x % 3 ? "works-front1" : "works-front2", x * W, roof.to.y * H);
+      else if (cells.count({x, roof.from.y})) sign = x;
+      for (int y = roof.from.y + 1; y < roof.to.y - 1; ++y)
+        if (cells.count({x, y})) picture("works-skylight", x * W, y * H + 6);
       if (x % 3 == 1) picture("works-chimney", x * W + 25, roof.from.y * H + 36);
     }
-    picture("works-sign", door * W + 25, roof.to.y * H - 2);
+    picture("works-sign", sign * W + 25, roof.to.y * H - 2);
   }
 
   // High ground with a face to the south: 20 pixels of face, the rest is top.

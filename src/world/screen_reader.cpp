@@ -76,7 +76,7 @@ constexpr Kind KINDS[] = {{"npc", 1, "left right up down"},
                           {"torch"},
                           {"tree"},
                           {"rock"},
-                          {"ladder"},
+                          {"ladder", 0, "hole gap ledge step"},
                           {"bunny"},
                           {"push", 0, "ice"},
                           {"animal", 1},
@@ -155,6 +155,7 @@ void readThing(MapScreen& screen, const Piece& line) {
   thing.words = words;
   if (words.size() < kind->names) return line.wrong("something is missing behind the cell");
   if ((thing.kind == "door" || thing.kind == "spikes") && !thing.when.given) line.wrong("nothing ever opens it");
+  if (thing.kind == "ladder" && words.empty()) line.wrong("it doesn't say what is in the way");
   const auto known = Piece{kind->words, {}, 0}.words();
   for (std::size_t i = kind->names; i < words.size(); ++i)
     if (std::none_of(known.begin(), known.end(), [&](auto& word) { return word == words[i].text; }))

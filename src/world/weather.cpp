@@ -46,8 +46,22 @@ void drawTrail(stage::Canvas& canvas, const Theme& theme, const std::vector<Cell
   }
 }
 
+// Whether a part of this area lies in a room: on floor, shelves or counters, or where the roof is open because the hero
+// is inside.
+bool isIndoors(const Maps& maps, const stage::Box& area) {
+  const auto& roofs = maps.screen->roofs;
+  const Cell last{int(area.x + area.width) / CELL_WIDTH, int(area.y + area.height) / CELL_HEIGHT};
+  for (int y = int(area.y) / CELL_HEIGHT; y <= last.y; ++y)
+    for (int x = int(area.x) / CELL_WIDTH; x <= last.x; ++x) {
+      const bool roofed = std::any_of(roofs.begin(), roofs.end(), [&](auto& roof) { return roof.covers({x, y}); });
+      const bool furnished = std::string_view("-BC").find(maps.screen->at({x, y})) != std::string_view::npos;
+      if (roofed ? maps.roofAlpha() < 1 : furnished) return true;
+    }
+  return false;
+}
+
 // Now and then a gust goes by: a line that draws itself across the field and is gone.
-void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
+void drawGusts(stage::Canvas& canvas, const Theme& theme, const Maps& maps, double now) {
   const auto& kinds = theme.list("gusts");
   constexpr double length = 75;
   for (std::size_t i = 0; i < kinds.size(); ++i) {
@@ -61,6 +75,7 @@ void drawGusts(stage::Canvas& canvas, const Theme& theme, double now) {
     const stage::Picture picture = theme.picture(kinds[i]);
     const stage::Box box = picture.box();
     const double x = draw(560), y = 40 + draw(89) * 3.6, from = std::max(0.0, 2 * age - 1), to = std::min(1.0, 2 * age);
+    if (isIndoors(maps, {x - 60 + box.x, y + box.y, 120 + box.width, box.height})) continue;
     canvas.push(stage::Matrix::at(x - 60 + 120 * age, y));
     canvas.pushClip({box.x + box.width * from, box.y, box.width * (to - from), box.height});
     canvas.picture(picture, {}, {float(std::sin(age * M_PI))});
@@ -77,8 +92,7 @@ void drawShine(stage::Canvas& canvas, const Theme& theme, const ScreenArt& art, 
                      {float(std::clamp((std::hypot(at.x - hero.x, at.y - hero.y) - 60) / 90, 0.0, 0.6))});
 }
 
-// `roofs`: those that are open because the hero is inside.
-void drawDrift(stage::Canvas& canvas, const Theme& theme, const std::vector<MapScreen::Roof>& roofs, double now) {
+void drawDrift(stage::Canvas& canvas, const Theme& theme, const Maps& maps, double now) {
   const auto& pictures = theme.list("drifts");
   if (pictures.empty()) return;
   const double fall = theme.number("drifts down"), side = theme.number("drifts right"),
@@ -88,8 +102,7 @@ void drawDrift(stage::Canvas& canvas, const Theme& theme, const std::vector<MapS
     const double own = std::fmod(i * 0.618034, 1), speed = 0.7 + own * 0.6;
     double x = within(i * 271.3 + now * side * speed + std::sin(now / 23 + i) * 9, 740) - 20;
     double y = within(i * 157.7 + now * fall * speed, 440) - 20;
-    const Cell below{int(x) / CELL_WIDTH, int(y) / CELL_HEIGHT};
-    if (std::any_of(roofs.begin(), roofs.end(), [&](auto& roof) { return roof.covers(below); })) continue;
+    if (isIndoors(maps, {x, y, 0, 0})) continue;
     // Each comes and goes, so that it never vanishes at once.
     float shown = float(std::min(1.0, 3 * std::abs(std::sin(now / 190 + i * 1.7))));
     canvas.picture(theme.picture(pictures[std::size_t(i) % pictures.size()]),
@@ -151,8 +164,8 @@ void Weather::draw(stage::Canvas& canvas) const {
   if (!Options::idleBackgrounds) return;
   const double now = double(stage::ticks());
   if (dark) drawTrail(canvas, theme, maps.screen->trail);
-  else drawGusts(canvas, theme, now);
-  drawDrift(canvas, theme, maps.roofAlpha() < 1 ? maps.screen->roofs : std::vector<MapScreen::Roof>(), now);
+  else drawGusts(canvas, theme, maps, now);
+  drawDrift(canvas, theme, maps, now);
 }
 
 void drawSparks(stage::Canvas& canvas, const Theme& theme, double x, double y) {

@@ -31,20 +31,31 @@ class Synthesiser {
     return std::int32_t(seed) / 2147483648.f;
   }
 
+  struct HighPass {  // of one pole: softens what lies below this frequency
+    explicit HighPass(float hz) : share(1 - std::exp(-6.2832f * hz / soundRate)) {}
+    float operator()(float x) {
+      deep += (x - deep) * share;
+      return x - deep;
+    }
+    float share, deep = 0;
+  };
+
   // Makes all effects equally loud, except for their `loud`, and cuts off the silence at the end. The loudest 50 ms
-  // decide, without the deep bass that small speakers swallow.
+  // decide, without the bass, which ears and small speakers hardly notice.
   static void level(std::vector<float>& out, float loud) {
-    float loudest = 1e-6f, peak = 1e-6f, bass = 0, sum = 0;
+    float loudest = 1e-6f, peak = 1e-6f, sum = 0;
     constexpr std::size_t window = soundRate / 20;
+    HighPass rumble(90), bass(300), restOfBass(300);
     std::vector<float> heard(out.size());
     for (std::size_t i = 0; i < out.size(); i++) {
-      bass += (out[i] - bass) * .028f;  // below 200 Hz
-      heard[i] = (out[i] - bass) * (out[i] - bass);
+      out[i] = rumble(out[i]);
+      const float audible = restOfBass(bass(out[i]));
+      heard[i] = audible * audible;
       sum += heard[i] - (i >= window ? heard[i - window] : 0);
       loudest = std::max(loudest, sum);
       peak = std::max(peak, std::abs(out[i]));
     }
-    const float gain = std::min(.14f * std::pow(10.f, loud / 20) / std::sqrt(loudest / window), .85f / peak);
+    const float gain = std::min(.12f * std::pow(10.f, loud / 20) / std::sqrt(loudest / window), .75f / peak);
     while (!out.empty() && std::abs(out.back()) * gain < .0006f) out.pop_back();
     const std::size_t end = std::min<std::size_t>(out.size(), soundRate / 100);
     for (std::size_t i = 0; i < out.size(); i++) out[i] *= gain * std::min(1.f, float(out.size() - i) / end);

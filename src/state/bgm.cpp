@@ -21,9 +21,10 @@ void begin() {
   songVolume = thisSong == NOSTALGIA ? 0.6 : 0.8;
   volume = step;
   fadesIn = true;
+  const bool anywhere = std::exchange(randomize, false);  // silence counts: the tune after it begins at its start
   if (thisSong == SILENCE) return stage::stopMusic();
   const bool once = thisSong == GAME_OVER || thisSong == VICTORY;
-  const double from = std::exchange(randomize, false) && !once ? stage::looks.part() / 1.5 : 0;
+  const double from = anywhere && !once ? stage::looks.part() / 1.5 : 0;
   stage::playMusic(thisSong, from, !once);
 }
 

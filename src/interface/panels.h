@@ -30,7 +30,7 @@ stage::TextStyle onButton(std::string_view tone, double size = 14);
 // A piece of the kit by its name in kit.svg, drawn over this box. Tones: blue gold green red violet teal grey.
 void draw(stage::Canvas& canvas, std::string_view piece, const stage::Box& box, std::string_view tone = {});
 // Pieces with a size of their own, their (0, 0) here: "target", "target-over", "swap", "info", "arrow", "cursor",
-// "stud", "next", "end", "stand", "bubble".
+// "stud", "next", "end", "stand", "bubble", "here".
 void draw(stage::Canvas& canvas, std::string_view piece, double x, double y, double scale = 1);
 // Text with its upper left corner here (or its middle or end, as the style says).
 void write(stage::Canvas& canvas, double x, double y, const std::string& text, const stage::TextStyle& style);

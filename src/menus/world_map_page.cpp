@@ -6,11 +6,14 @@
 
 #include "anim/svg.h"
 #include "anim/theme.h"
+#include "battle/hero_figure.h"
+#include "battle/player.h"
 #include "data/texts.h"
 #include "interface/gui.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"
 #include "stage/stage.h"
+#include "state/game.h"
 #include "world/maps.h"
 #include "world/painter.h"
 #include "world/screen.h"
@@ -103,6 +106,20 @@ class MapTile : public stage::Clip {
   mutable long waited = -100;  // the last tick without the picture
 };
 
+// A pin over a cell of the map, whose middle this is, with the head of the party's first hero. Below the uppermost row,
+// where there is no room above, it hangs upside down.
+void drawPin(Canvas& canvas, double x, double y, bool hangs) {
+  const double hop = 4 * std::abs(std::sin(double(stage::ticks()) / 9));
+  canvas.push(Matrix::at(x, hangs ? y + hop : y - hop));
+  canvas.push(Matrix::at(0, 0, 1, hangs ? -1 : 1));
+  kit::draw(canvas, "here", 0, 0);
+  canvas.pop();
+  canvas.push(Matrix::at(-19, hangs ? 14 : -56));
+  dressedHero(Game::party.front()->playerNo).drawPortrait(canvas, 38);
+  canvas.pop();
+  canvas.pop();
+}
+
 class WorldMapPage : public MenuPage {
  public:
   explicit WorldMapPage(MapMenu& menu) : MenuPage(menu) {
@@ -116,12 +133,14 @@ class WorldMapPage : public MenuPage {
         content->make<MapTile>(column, row, look);
       }
     if (field.mapX >= ACROSS) return;  // Mount Draft isn't on the map
-    content->make<Drawn>([x = 20 + WIDTH * (field.mapX + 0.5), y = 42 + HEIGHT * (field.mapY + 0.5)](Canvas& canvas) {
+    const double x = 20 + WIDTH * (field.mapX + 0.5), y = 42 + HEIGHT * (field.mapY + 0.5);
+    content->make<Drawn>([x, y, hangs = field.mapY == 0](Canvas& canvas) {
       const double beat = 1.5 * std::sin(double(stage::ticks()) / 5);
       const Box box{x - WIDTH / 2 - 1 - beat, y - HEIGHT / 2 - 1 - beat, WIDTH + 2 + 2 * beat, HEIGHT + 2 + 2 * beat};
       for (auto& side : {Box{box.x, box.y, box.width, 3}, Box{box.x, box.y + box.height - 3, box.width, 3},
                          Box{box.x, box.y, 3, box.height}, Box{box.x + box.width - 3, box.y, 3, box.height}})
         canvas.fill(side, stage::rgb(0xf0553c), 1.5);
+      drawPin(canvas, x, y, hangs);
     });
   }
 };

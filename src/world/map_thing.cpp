@@ -83,8 +83,7 @@ std::unique_ptr<MapThing> makeThing(Maps& maps, const MapScreen::Thing& plan) {
        {"cat", make<WarpCat>},     {"foe", make<MapFoe>}};
   for (auto& [name, build] : kinds)
     if (name == plan.kind) return build(maps, plan);
-  const MapScreen::Scene& scene = maps.screen->scenes[std::size_t(plan.number)];
-  return scene.gate.opens() ? std::make_unique<SceneSpot>(maps, plan, scene) : nullptr;
+  return std::make_unique<SceneSpot>(maps, plan, maps.screen->scenes[std::size_t(plan.number)]);
 }
 
 Creature::Creature(Maps& maps, const MapScreen::Thing& plan, anim::Figure figure)

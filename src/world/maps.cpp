@@ -204,11 +204,7 @@ void Maps::layGround() {
 }
 
 void Maps::placeThings() {
-  for (auto& plan : screen->things)
-    if (auto thing = makeThing(*this, plan)) {
-      auto& there = static_cast<MapThing&>(things->add(std::move(thing)));
-      objectData.push_back(&there);
-    }
+  for (auto& plan : screen->things) objectData.push_back(&static_cast<MapThing&>(things->add(makeThing(*this, plan))));
   for (auto& link : objectData) link->place();
   for (auto& standing : art->living())
     critters.push_back(&things->add(makeCritter(Theme::find(screen->theme), standing)));

@@ -81,10 +81,11 @@ SceneSpot::SceneSpot(Maps& maps, const MapScreen::Thing& plan, const MapScreen::
     : MapThing(maps, plan), scene(scene) {}
 
 void SceneSpot::place() {
-  if (maps.tileAt(cell) == FREE) tile(SCENE_SPOT);
+  if (scene.gate.opens() && maps.tileAt(cell) == FREE) tile(SCENE_SPOT);
 }
 
 void SceneSpot::arrive(MapPlayer&) {
+  if (!scene.gate.opens()) return;  // asked at each step: what it needs may lie on this screen
   int& seen = Maps::sceneData[maps.screenNo()][scene.id];
   if (seen) return;
   seen = Maps::DONE;

@@ -219,6 +219,7 @@ TargetMC::Blow TargetMC::foeBlow(const Script& script) const {
         const std::size_t slot = call.has(0) ? std::size_t(call.values[0].terms[0].number) : 0;
         if (slot < Battle::players.size()) blow.victim = Battle::players[slot];
       }
+      if (step.op == Op::pound) return {.reach = Target::ALL_ENEMY, .sent = true, .pounds = true};
       if (step.op == Op::slime || step.op == Op::slime2) blow.sent = true;
       if (!step.hit.empty()) {
         const HitWords& hit = step.hit.front();
@@ -236,8 +237,9 @@ TargetMC::Blow TargetMC::foeBlow(const Script& script) const {
 }
 
 // The effect that flies ahead of this blow: the body's own for the element, the body's own, or that of the element.
-// Empty if the motion stamps on the ground instead.
+// Empty if the motion stamps on the ground instead. From a pounded ground a row of dust runs to the heroes.
 std::string TargetMC::shotOf(const Blow& blow, int frame) const {
+  if (blow.pounds) return "shot-ground";
   const bool plain = blow.element == Element::NONE;
   const std::string element(::value(blow.element)), own = "shot-" + lowerCase(name);
   if (anim::EffectArt::find(own + '-' + element)) return own + '-' + element;

@@ -88,6 +88,7 @@ class TargetMC : public TimelineClip {
     TargetKinds::Kind reach = TargetKinds::ONE_ENEMY;
     bool magic = false;
     bool sent = false;               // by the body itself, not by a spell's clip
+    bool pounds = false;             // on the ground, which shakes under all heroes
     const Target* victim = nullptr;  // null if that isn't known yet
   };
   Blow blowOn(int frame) const;

@@ -351,6 +351,7 @@ void Motion::workOut(const Timeline& timeline) {
     kind = JUMP;
   } else if (label == "dragin" || label == "dragout") {
     kind = DRAGGED;
+    asleepFrom = last;
   } else if (label == "delay" || label.starts_with("intro")) {
     enter(timeline);
   } else {

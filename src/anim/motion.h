@@ -21,7 +21,7 @@ class Motion {
   Pose at(int frame) const;
 
   int visibleFrom = 0;  // ENTER: hidden before this frame
-  int asleepFrom = 0;   // FALL: asleep from this frame on
+  int asleepFrom = 0;   // FALL, DRAGGED: asleep from this frame on
 
   // How a motion ends outside the stage. A charge runs on past the target, and a hard hit throws the figure off; after
   // both it enters again. BURST: it blows itself up and is gone.

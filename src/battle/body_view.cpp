@@ -308,7 +308,10 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   const double now = idles ? double(stage::ticks()) + start : 0;
   const Figure& shown = hero ? antics.dress(figure, doing(clip, motion, frame), stance.pose) : figure;
   const double size = std::max(0.2, std::abs(clip.scaleX)), mirrored = clip.scaleX < 0 ? -1 : 1;
-  canvas.push(stage::Matrix::at(stance.moved.x / size * mirrored, stance.moved.y / size), {float(stance.alpha)});
+  // A slimed hero is drawn larger than the clip's own scale, or the heroes in front would hide him.
+  const double large = clip.isHero() && !hero ? 1.4 : 1;
+  canvas.push(stage::Matrix::at(stance.moved.x / size * mirrored, stance.moved.y / size, large, large),
+              {float(stance.alpha)});
   if (hero && clip.zombieMode) drawHaze(canvas, now);
   antics.drawBehind(canvas);
   if (const int age = motion.sinceStep(frame); hero && age >= 0) drawDust(canvas, age);
@@ -324,7 +327,8 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
     canvas.pushClip({-400, -600, 800, 612});
     canvas.push(stage::Matrix::at(0, stance.sunk * figure.box().height));
   }
-  const bool asleep = motion.kind == Motion::FALL && !clip.isHero() && frame >= motion.asleepFrom;
+  const bool lies = motion.kind == Motion::FALL || motion.kind == Motion::DRAGGED;
+  const bool asleep = lies && frame >= motion.asleepFrom;
   if (!asleep) asleepSince = -1;
   else if (asleepSince < 0) asleepSince = stage::ticks();
   if (stance.grown < 1) {

@@ -295,6 +295,15 @@ TEST_F(Field, TwoScenesAtOnceComeOneAfterTheOther) {
   play("map 13 4 3\nexpect Maps.talking=false\nwalk 5 3\nexpect Maps.talking=false");
 }
 
+// What a scene needs may lie on its own screen: it begins at the first step after that.
+TEST_F(Field, ASceneWaitsForTheItemThatItNeeds) {
+  lay(13, "place: 1 6\nscene 0: axeTutorial needs axe at 5 3\n", {}, "");
+  Items::axe->quantity = 0;
+  play("map 13 4 3\nwalk 5 3\nexpect Maps.talking=false");
+  Items::axe->quantity = 1;
+  play("walk 4 3\nwalk 5 3\nexpect Maps.talking=true");
+}
+
 TEST_F(Field, APageEndsATalkButNoScene) {
   lay(13, "place: 1 6\nscene 0: firewood\n", {}, "npc0 4 3 luke\n");
   play("map 13 2 3\npress mapMenu.strip.items\nexpect Maps.talking=true\nexpect Maps.busy=1");

@@ -79,14 +79,19 @@ TEST_F(Slots, ChangeOnlyWhenOneSaysSo) {
   save(3, 30);
   play("press question.no\nwait 15");
   EXPECT_EQ(kept(), (Money{1, 2, 3, 4, -1, -1, -1}));
+  save(6, 6);
+  save(6, 60);  // "Yes" appears under the pointer
+  play("key return\nwait 15\npress slot6.d\nwait 15\nkey right\nkey return\nwait 15");
+  EXPECT_FALSE(asked());
+  EXPECT_EQ(kept(), (Money{1, 2, 3, 4, -1, 6, -1}));
   save(3, 30);
   play("press question.yes\nwait 15\npress slot2.d\nwait 15\npress question.no\nwait 15");
-  EXPECT_EQ(kept(), (Money{1, 2, 30, 4, -1, -1, -1}));
+  EXPECT_EQ(kept(), (Money{1, 2, 30, 4, -1, 6, -1}));
   play("press slot2.d\nwait 15\npress question.yes\nwait 15");
-  EXPECT_EQ(kept(), (Money{1, -1, 30, 4, -1, -1, -1}));
+  EXPECT_EQ(kept(), (Money{1, -1, 30, 4, -1, 6, -1}));
   save(2, 20);
   EXPECT_FALSE(asked());
-  EXPECT_EQ(kept(), (Money{1, 20, 30, 4, -1, -1, -1}));
+  EXPECT_EQ(kept(), (Money{1, 20, 30, 4, -1, 6, -1}));
 }
 
 TEST_F(Slots, KeepTheOldSaveOnAFullDisk) {

@@ -1,16 +1,18 @@
 #include "interface/question.h"
 
+#include <cmath>
+
 #include "data/texts.h"
 #include "interface/panels.h"
 #include "interface/steering.h"
 #include "stage/stage.h"
 
 Question::Question(std::string title, const std::string& words, const std::vector<Choice>& choices, double width)
-    : Clip("question") {
+    : Clip("question"), openedAt(stage::pointer()) {
   hitBox = {0, 0, stage::canvasWidth, stage::canvasHeight};
   onPress = [] {};  // the page below doesn't hear it
   stage::ignoreDoubleClick();
-  stage::holdKeys(*this, steer);  // the hero can't walk on behind it
+  stage::holdKeys(*this, [this](const stage::Input& key) { hear(key); });  // the hero can't walk on behind it
   auto style = kit::body(16);
   style.width = width - 48;
   style.align = stage::TextStyle::centre;
@@ -39,6 +41,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
       remove();
       if (run) run();
     };
+    if (choice.tone == "gold") usual = &made;
     if (stacked) down += 46;
     else left += button + 20;
   }
@@ -51,12 +54,23 @@ void Question::script() {
   moveTo(corner.x, corner.y);
 }
 
+// The enter key means the golden button unless the pointer was led to another one. One that has appeared under a
+// resting pointer doesn't count: it may be "Yes".
+void Question::hear(const stage::Input& key) {
+  if (key.again) return;  // the key that opened the question may still be held
+  const stage::Point now = stage::pointer();
+  const bool moved = std::hypot(now.x - openedAt.x, now.y - openedAt.y) > 8;
+  const bool chosen = moved && dynamic_cast<const kit::Button*>(stage::touchedAt(now));
+  if (usual && !chosen && (key.key == "return" || key.key == "space")) usual->onClick();
+  else steer(key);
+}
+
 void Question::draw(stage::Canvas& canvas) const { canvas.fill(hitBox, stage::rgb(0x14122c, 0.55)); }
 
 Question& Question::ask(Clip& page, const std::string& words, std::function<void()> yes, std::function<void()> no) {
   return page.make<Question>("", words,
-                             std::vector<Choice>{{"yes", text("word.yes"), "gold", std::move(yes)},
-                                                 {"no", text("word.no"), "blue", std::move(no)}});
+                             std::vector<Choice>{{"yes", text("word.yes"), "red", std::move(yes)},
+                                                 {"no", text("word.no"), "gold", std::move(no)}});
 }
 
 Question& Question::tell(Clip& page, const std::string& words, const std::string& title) {

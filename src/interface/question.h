@@ -6,6 +6,10 @@
 
 #include "stage/clip.h"
 
+namespace stage {
+struct Input;
+}
+
 class Question : public stage::Clip {
  public:
   struct Choice {
@@ -15,7 +19,8 @@ class Question : public stage::Clip {
   // In the middle of the canvas, wherever its parent stands. Any choice closes it first.
   Question(std::string title, const std::string& text, const std::vector<Choice>& choices, double width = 420);
 
-  // Its buttons are called "question.yes" and "question.no".
+  // Before something is lost for good: "Yes" is red, and the keys begin on "No". Its buttons are called "question.yes"
+  // and "question.no".
   static Question& ask(stage::Clip& page, const std::string& text, std::function<void()> yes,
                        std::function<void()> no = {});
   // Its button is called "question.ok".
@@ -23,4 +28,9 @@ class Question : public stage::Clip {
 
   void draw(stage::Canvas& canvas) const override;
   void script() override;
+
+ private:
+  void hear(const stage::Input& key);
+  const stage::Clip* usual = nullptr;  // the golden button, if there is one
+  const stage::Point openedAt;         // where the pointer was
 };

@@ -354,7 +354,7 @@ void MapMenu::showTreasure(const Goods& goods, Treasure mode, const Goods& paid)
     for (auto& good : goods) good.give();
   treasurebox = &make<TreasureBox>(goods, mode, paid);
   treasurebox->name = "treasurebox";
-  treasurebox->moveTo(LEFT_EDGE + 173, TOP_EDGE + 404);
+  treasurebox->moveTo(LEFT_EDGE + 2, TOP_EDGE + 498 - treasurebox->hitBox.height);  // over the portraits
   treasurebox->setDepth(textbox->depth() + 1);
 }
 

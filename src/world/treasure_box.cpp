@@ -11,27 +11,36 @@
 using stage::Canvas;
 using stage::Matrix;
 
+static constexpr double widest = 271;  // leaves the strip's buttons free
+
 TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods& paid)
-    : Panel({0, 0, 200, 94}), arrow(mode == MapMenu::EXCHANGE && !paid.empty()) {
-  if (arrow) hitBox.width = 392;
-  for (auto& good : goods) caption += (caption.empty() ? "" : language() ? ", " : "、") + good.name();
-  if (mode == MapMenu::WANTED) caption = text("word.quest") + ' ' + caption;
-  const double needs = stage::measureText(caption, kit::heading(14)).width + 56;
-  hitBox.width = std::clamp(needs, hitBox.width, 392.0);
-  double x = 16;
+    : Panel({}), row(make<stage::Clip>()) {
   Spells::heroActs = true;  // skills are explained with the party's own levels
+  double wide = 0;
   auto add = [&](const Good& good, bool wanted, bool enabled) {
     Icon::text = wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label();
-    GUI::createIcon(*this, good.thing(), {}, {.enabled = enabled, .mode = good.mode(), .x = x, .y = 30});
+    GUI::createIcon(row, good.thing(), {}, {.enabled = enabled, .mode = good.mode(), .x = wide});
     Icon::text.clear();
-    x += 57;
+    wide += 57;
   };
-  if (arrow) {
+  if (mode == MapMenu::EXCHANGE && !paid.empty()) {
     for (auto& good : paid) add(good, false, false);
-    x = 208;
+    arrow = wide + 12;
+    wide += 25;
   }
   for (auto& good : goods)
     add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
+  wide -= 7;
+
+  for (auto& good : goods) caption += (caption.empty() ? "" : language() ? ", " : "、") + good.name();
+  if (mode == MapMenu::WANTED) caption = text("word.quest") + ' ' + caption;
+  style.width = widest - 56;
+  style.shrinkTo = 30;  // one line, or two of smaller letters
+  const stage::Box words = stage::measureText(caption, style);
+  row.moveTo(16, words.height + 12);
+  row.scaleX = row.scaleY = std::min(1.0, (widest - 32) / wide);
+  hitBox.width = std::clamp(std::max(words.width + 56, wide + 32), 200.0, widest);
+  hitBox.height = words.height + 76;
   frames = 2;  // runs its script in every tick
   auto& close = make<kit::Button>(22, 20, "x", "red");
   close.name = "close";
@@ -46,10 +55,9 @@ TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods
 
 void TreasureBox::draw(Canvas& canvas) const {
   Panel::draw(canvas);
-  auto style = kit::heading(14);
-  if (!caption.empty()) kit::writeIn(canvas, {16, 8, hitBox.width - 50, 18}, caption, style);
+  kit::write(canvas, 16, 8, caption, style);
   if (!arrow) return;
-  canvas.push(Matrix::at(196, 55, 0.7, 0.7, -90));
+  canvas.push(row.place() * Matrix::at(arrow, 25, 0.7, 0.7, -90));
   kit::draw(canvas, "arrow", 0, 0);
   canvas.pop();
 }

@@ -14,6 +14,8 @@ class TreasureBox : public kit::Panel {
 
  private:
   std::string caption;
-  const bool arrow;  // from what was paid to what it was given for
+  stage::TextStyle style = kit::heading(14);
+  stage::Clip& row;  // of icons
+  double arrow = 0;  // where it stands in the row, between what was paid and what it was given for; 0: none
   RestingPointer pointer;
 };

@@ -145,7 +145,9 @@ TEST_F(Save, ANewGameKnowsNothingOfTheLast) {
   auto play = [&](const std::string& script) { ASSERT_TRUE(player.run(script)) << player.error; };
   auto record = [] {
     SaveData::playTime = 0;
-    return SaveData::writeRecord(true);
+    Json all = SaveData::writeRecord(true);
+    all.remove("story");  // no two games have the same
+    return all;
   };
   Main::initMore();
   play("newgame\nread");
@@ -198,8 +200,8 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
   for (auto& key : before.names()) {
     Json cut = before;
     cut.remove(key);
-    bool optional = key == "blocks" || key == "cheats" || key == "textFlags" || key == "questNo" || key == "area" ||
-                    key == "equipUsage" || key == "spellUsage" || key == "rareItemCosts";
+    bool optional = key == "blocks" || key == "cheats" || key == "textFlags" || key == "questNo" || key == "story" ||
+                    key == "area" || key == "equipUsage" || key == "spellUsage" || key == "rareItemCosts";
     EXPECT_EQ(SaveData::isTrustworthy(cut), optional && key[0] != 'e' && key != "spellUsage" && key != "rareItemCosts")
         << key;
   }
@@ -335,6 +337,45 @@ TEST_F(Save, AutosaveWaitsTwoMinutes) {
   }
 }
 
+TEST_F(Save, TheAutosaveOfAnotherStoryOrRoundIsKept) {
+  using Money = std::vector<int>;  // in file 1, 2, 3 and the autosave; -1 for none
+  auto playOn = [](int money) {
+    SaveData::money = money;
+    SaveData::playTime = SaveData::playTimeAtLoad + 121;
+    SaveData::saveGame();
+    waitForStores();  // the older one
+    waitForStores();
+    Money all;
+    for (int slot : {1, 2, 3, SaveData::autosave})
+      all.push_back(SaveData::savedGame(SaveData::nameOf(slot))["misc"].at(2).whole(-1));
+    return all;
+  };
+  auto load = [](int slot) {
+    const Json record = SaveData::savedGame(SaveData::nameOf(slot));
+    Main::initState();
+    SaveData::loadGame(record);
+  };
+  EXPECT_EQ(playOn(1), (Money{-1, -1, -1, 1}));
+  EXPECT_EQ(playOn(2), (Money{-1, -1, -1, 2}));
+  Main::initState();
+  EXPECT_EQ(playOn(3), (Money{2, -1, -1, 3})) << "a new game";
+  SaveData::completeGame();
+  EXPECT_EQ(playOn(4), (Money{2, 3, -1, 4})) << "a new round";
+  load(SaveData::autosave);
+  EXPECT_EQ(playOn(5), (Money{2, 3, -1, 5}));
+  load(1);
+  EXPECT_EQ(playOn(6), (Money{2, 3, 5, 6})) << "the first story again";
+
+  // With all files full, the older one is lost.
+  EXPECT_FALSE(SaveData::costsAutosave({}));
+  for (int slot = 4; slot <= SaveData::files; ++slot) SaveData::saveGame(SaveData::nameOf(slot));
+  EXPECT_FALSE(SaveData::costsAutosave(SaveData::savedGame("file1")));
+  EXPECT_TRUE(SaveData::costsAutosave(SaveData::savedGame("file2")));
+  Main::initState();
+  EXPECT_TRUE(SaveData::costsAutosave({}));
+  EXPECT_EQ(playOn(7), (Money{2, 3, 5, 7}));
+}
+
 TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
   pilot::Pilot player;
   auto enter = [&](int screen) {
@@ -353,7 +394,7 @@ TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
   EXPECT_TRUE(enter(12));
   EXPECT_FALSE(enter(9));
   const std::string failed = "autosave couldn't be written", why = "store VDR4autosave can't be read";
-  complaints.expect({failed, why, failed, why});
+  complaints.expect({failed, why, why, failed, why, why});  // each time it is read first, and then written
 }
 
 TEST_F(Save, NextRoundKeepsWhatHeroesAre) {

@@ -106,6 +106,17 @@ TEST_F(Title, TellsOnceWhatCouldNotBeRead) {
   complaints.expect({"store VDR4misc can't be read; kept as ", "store VDR4file4 can't be read; kept as "});
 }
 
+TEST_F(Title, ANewGameAsksBeforeItCostsASave) {
+  begin();
+  play("newgame\nread");
+  SaveData::playTime = 1000;
+  for (int slot = 1; slot <= SaveData::autosave; ++slot) play("save " + std::to_string(slot));
+  Main::backToTitle();
+  play("press newGame\nwait 20\npress question.no\nwait 20");
+  EXPECT_EQ(Game::mode, Game::MAIN_MENU);
+  play("press newGame\nwait 20\npress question.yes\nwait 20\nexpect Game.mode=map");
+}
+
 TEST_F(Title, SavesTravelAsFiles) {
   begin();
   const std::string exporting = "\nwait 30\npress mapMenu.strip.save\nwait 2\npress backup\nwait 5\npress question.ok";

@@ -129,7 +129,7 @@ void SaveMenu::script() {
 
 void SaveMenu::selectFile(int slot) {
   if (loadSlot) return loadSlot(slot);
-  if (SaveData::savedGame(SaveData::nameOf(slot))["party"].size() == 0) return saveFile(slot);
+  if (!SaveData::isFilled(slot)) return saveFile(slot);
   Question::ask(*parent(), text("save.overwriteAsk"), [this, slot] { saveFile(slot); });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "battle/battle.h"
 #include "battle/player.h"
@@ -465,6 +466,8 @@ void statistics(Pass& pass, Json& record) {
     });
   });
   pass.key(record, "questNo", [&](Json& value) { pass.number(value, questNo, 1, 3, 1); });
+  pass.key(record, "story",
+           [&](Json& value) { pass.number(value, story, 0, std::numeric_limits<unsigned>::max(), 0); });
   pass.key(record, "area",
            [&](Json& value) { pass.number(value, MapData::areaNo, 0, double(MapData::areas().size()), 0); });
 }

@@ -32,12 +32,14 @@ void init() {
   maxDamage = 0;
   money = Constants::STARTING_MONEY;
   questNo = 1;
+  story = g_random_int();
 }
 
 // Levels, skills, equipment, food and materials stay. The map starts anew, since tempSave is empty.
 void completeGame() {
   Medals::unlock("quest" + std::to_string(questNo));
   questNo = std::min(questNo + 1, 3);
+  story = g_random_int();
   MainMenu::gallery = true;
   MainMenu::loadFile = 0;
   Game::tempSave.clear();
@@ -64,11 +66,27 @@ static Json* listed(const std::string& name) {
   return nullptr;
 }
 
-void saveGame(const std::string& name, Saved saved) {
-  bool automatic = name == "autosave";
-  if (automatic && playTime <= playTimeAtLoad + 120) return;
-  if (!automatic) MapMenu::completeTip(3);
-  Json record = writeRecord(!automatic);
+bool isFilled(int slot) { return savedGame(nameOf(slot))["party"].size() > 0; }
+
+// The first empty file; 0 if there is none.
+static int freeFile() {
+  for (int slot = 1; slot <= files; ++slot)
+    if (!isFilled(slot)) return slot;
+  return 0;
+}
+
+// Whether the autosave is of another story, or another round, than `present`.
+static bool autosaveIsForeign(double present) {
+  const Json saved = savedGame(nameOf(autosave));
+  return saved["party"].size() > 0 && saved["story"].number() != present;
+}
+
+bool costsAutosave(const Json& record) {
+  return autosaveIsForeign(record.isNull() ? story : record["story"].number()) && !freeFile();
+}
+
+// Gives a record to all who keep saves.
+static void write(const std::string& name, const Json& record, const Saved& saved) {
   auto told = [name, saved](bool done) {
     if (!done) stage::log(name, " couldn't be written; what was saved before is still there");
     if (saved) saved(done);
@@ -84,6 +102,20 @@ void saveGame(const std::string& name, Saved saved) {
   }
   Wrapper::sendSave(name, record);
   keepGame(name, record, told);
+}
+
+void saveGame(const std::string& name, Saved saved) {
+  const bool automatic = name == nameOf(autosave);
+  if (automatic && playTime <= playTimeAtLoad + 120) return;
+  if (!automatic) MapMenu::completeTip(3);
+  const Json record = writeRecord(!automatic);
+  const int free = automatic && autosaveIsForeign(story) ? freeFile() : 0;
+  if (!free) return write(name, record, saved);
+  // The autosave is replaced only once its copy is safe.
+  write(nameOf(free), savedGame(name), [name, record, saved](bool copied) {
+    if (copied) write(name, record, saved);
+    else if (saved) saved(false);
+  });
 }
 
 void keepGame(const std::string& name, const Json& record, Saved saved) {

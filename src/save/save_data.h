@@ -21,11 +21,15 @@ constexpr int files = 7, autosave = 8;
 std::string nameOf(int slot);
 
 // saved(true) is called as soon as the save is safe. In the first two minutes after a game was begun or loaded,
-// autosaves are skipped, and `saved` isn't called.
+// autosaves are skipped, and `saved` isn't called. Before an autosave replaces that of another story or round, the
+// older one is copied to a free file, if there is one.
 using Saved = std::function<void(bool)>;
 void saveGame(const std::string& name = "autosave", Saved saved = {});
 // Null for an empty slot.
 stage::Json savedGame(const std::string& name);
+bool isFilled(int slot);
+// Whether playing this save, or a new game if it is null, will replace the autosave of another story for good.
+bool costsAutosave(const stage::Json& record);
 // The saves by slot while Options::enableStores is off: the wrapper or the cloud keeps them then.
 inline std::array<stage::Json, 9> saveDataList;
 // Writes a record into a slot, unchanged.

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "data/texts.h"
 #include "interface/mini_options.h"
 #include "interface/question.h"
 #include "save/record.h"
@@ -47,10 +48,15 @@ class Curtain : public Clip {
   }
 };
 
+// What loadFile stands for; null for a new game.
+stage::Json recordToLoad() {
+  if (loadFile == CHOSEN) return chosenSave;
+  return loadFile ? SaveData::savedGame(SaveData::nameOf(loadFile)) : stage::Json();
+}
+
 void newGame() {
-  stage::Json record;
-  if (loadFile == CHOSEN) record = std::exchange(chosenSave, {});
-  else if (loadFile) record = SaveData::savedGame(SaveData::nameOf(loadFile));
+  const stage::Json record = recordToLoad();
+  chosenSave = {};
   if (loadFile && !SaveData::isComplete(record)) {
     loadFile = 0;
     show(CONTINUE);
@@ -92,12 +98,17 @@ void show(const std::string& name) {
   page->second(*shown);
 }
 
+void begin(int file) {
+  loadFile = file;
+  if (SaveData::costsAutosave(recordToLoad())) Question::ask(*menu, text("save.noneFree"), [] { fadeTo(START); });
+  else fadeTo(START);
+}
+
 bool beginWith(const std::string& text) {
   auto record = SaveData::decode(text);
   if (!menu || !record || !SaveData::isTrustworthy(*record)) return false;
   chosenSave = std::move(*record);
-  loadFile = CHOSEN;
-  fadeTo(START);
+  begin(CHOSEN);
   return true;
 }
 

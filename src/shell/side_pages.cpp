@@ -71,10 +71,7 @@ void options(Clip& page) {
 
 void saves(Clip& page) {
   auto& ground = panel(page, {160, 48, 680, 456}, "save.load");
-  auto& slots = ground.make<SaveMenu>([](int slot) {
-    MainMenu::loadFile = slot;
-    MainMenu::fadeTo(MainMenu::START);
-  });
+  auto& slots = ground.make<SaveMenu>(MainMenu::begin);
   slots.moveTo(20, 32);
   button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [&page] {
     if (Links::has("saveHelp")) return Links::open("saveHelp");

@@ -65,8 +65,7 @@ void titlePage(Clip& page) {
 
   auto to = [](const std::string& where) { return [where] { MainMenu::fadeTo(where); }; };
   button(page, "newGame", {741, 252, 210, 52}, text("title.newGame"), "gold", "title.newGame", [] {
-    MainMenu::loadFile = 0;
-    MainMenu::fadeTo(MainMenu::START);
+    MainMenu::begin(0);
   }).textSize = 21;
   button(page, "continue", {751, 315, 190, 42}, text("title.continue"), "blue", "strip.save", [] {
     MainMenu::fadeTo(Options::enableStores || Wrapper::filesComplete ? MainMenu::CONTINUE : MainMenu::LOADING);

@@ -12,6 +12,7 @@ inline double maxDamage = 0;  // the hardest blow a hero dealt a foe
 inline int playersWounded = 0, foesDefeated = 0;
 inline int chestsOpened = 0, secretsFound = 0, stepsWalked = 0;
 inline int questNo = 1;              // the round of the story, 1 to 3
+inline unsigned story = 0;           // a random number for each story and each of its rounds; 0 in older saves
 inline int endlessBattlesScore = 0;  // waves; the best of all games, stored with the medals
 
 }  // namespace SaveData

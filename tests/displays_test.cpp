@@ -70,6 +70,20 @@ TEST_F(Displays, RewardsArePaidOnceAndCountedUp) {
   paid();
 }
 
+// After rich loot "Done" lies where the land's "Quit" appears.
+TEST_F(Displays, DonePressedTwiceDoesntQuit) {
+  run("party Vuza:3 Zari:3 Duzeror:3 Zeviz:3\nmap 33\nread\nbattle SlimeGreen:3\nread\n");
+  for (std::size_t i = 0; i < 20; ++i) Battle::dropPool.push_back({Items::ALL_ITEMS[i], 1});
+  Battle::winBattle();
+  run("wait 90");
+  const stage::Point done = part("awardDisplay.done").toCanvas({60, 20});
+  const std::string press = "press " + std::to_string(done.x) + "," + std::to_string(done.y);
+  run(press + "\nuntil Game.mode=map 60\n" + press + "\nwait 20\n" + press);
+  EXPECT_FALSE(stage::root().find("mapMenu.pages.quit"));
+  run("wait 30\n" + press);
+  EXPECT_TRUE(stage::root().find("mapMenu.pages.quit"));
+}
+
 TEST_F(Displays, BarsShowWhoIsThere) {
   run("seed 2\nparty Vuza:8 Zari:8 Duzeror:8 Zeviz:8\nbattle SlimeGreen:3 BatFluffy:3 | SlimeGreenBig:3\nwait "
       "150\nread\n");
@@ -117,7 +131,7 @@ TEST_F(Displays, ALostBattleEndsAtTheTitleAndAllBeginsAnew) {
   EXPECT_NEAR(ticks, 265, 5);
   EXPECT_FALSE(Battle::menu || Battle::stage);
   EXPECT_EQ(Game::mode, Game::MAIN_MENU);
-  EXPECT_TRUE(stage::root().find("mainMenu"));
+  EXPECT_TRUE(stage::root().find("mainMenu.title")) << "nothing was saved";
   EXPECT_FALSE(stage::root().find("battleMenu"));
   EXPECT_LT(Players::player4->level, first);
   EXPECT_EQ(Game::party, std::vector{Players::player4});
@@ -128,7 +142,7 @@ TEST_F(Displays, ALostBattleEndsAtTheTitleAndAllBeginsAnew) {
 }
 
 TEST_F(Displays, TheNightCoversWhatItHidesAndEndsAtAPress) {
-  run("party Vuza:8\nbattle SlimeGreen:3\nwait 90\nread\n");
+  run("party Vuza:8\nsave 1\nbattle SlimeGreen:3\nwait 90\nread\n");
   const int music = Options::music;
   Battle::players[0]->dead = true;
   const stage::Point there = part("foeBars.music").toCanvas({5, 5});
@@ -139,7 +153,7 @@ TEST_F(Displays, TheNightCoversWhatItHidesAndEndsAtAPress) {
   EXPECT_EQ(Game::mode, Game::BATTLE) << "an early press was still meant for the battle";
   run("wait 20\n" + press + "\nwait 25");
   EXPECT_EQ(Options::music, music);
-  EXPECT_EQ(Game::mode, Game::MAIN_MENU);
+  EXPECT_TRUE(stage::root().find("mainMenu.continue")) << "the story goes on from the last save";
 }
 
 TEST_F(Displays, WhatIsSaidHidesNothingAndAnyPressClosesIt) {

@@ -99,6 +99,14 @@ Strip::Strip(const std::function<void(const std::string&)>& open) : Clip("strip"
     button.moveTo(275 + 70 * (i % 6), i < 6 ? 410 : 455);
     button.onPress = [open, &button] { open(button.menu); };
   }
+  // Deaf at first: after a battle with rich loot, a second press on "Done" lands here.
+  Clip* quit = find("quit");
+  quit->touchable = false;
+  frames = 45;
+  at(45, [this, quit] {
+    quit->touchable = true;
+    stop();
+  });
 }
 
 void Strip::refresh() { static_cast<PartyBars*>(find("playerBars"))->refresh(); }

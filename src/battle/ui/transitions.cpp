@@ -10,6 +10,7 @@
 #include "data/texts.h"
 #include "interface/panels.h"
 #include "save/save_data.h"
+#include "shell/main_menu.h"
 #include "stage/stage.h"
 #include "state/bgm.h"
 #include "state/game.h"
@@ -32,7 +33,7 @@ double eased(double part) {
 
 bool anybodySaved() {
   for (int slot = 1; slot <= SaveData::autosave; ++slot)
-    if (SaveData::savedGame(SaveData::nameOf(slot))["party"].size()) return true;
+    if (SaveData::isFilled(slot)) return true;
   return false;
 }
 
@@ -114,6 +115,7 @@ void Transitions::script() {
   } else if (now == morning) {
     stop();
     MapMenu::quitFromGameOver();
+    if (anybodySaved()) MainMenu::show(MainMenu::CONTINUE);
   }
 }
 

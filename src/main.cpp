@@ -1,7 +1,9 @@
 #include "shell/main.h"
 
 #include <cstdlib>
+#include <random>
 
+#include "stage/chance.h"
 #include "stage/mailbox.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -9,6 +11,10 @@
 #include "stage/window.h"
 
 int main() {
+  // Otherwise every start would roll the same dice. Tools and tests seed their own.
+  std::random_device dice;
+  stage::rules.seed(dice());
+  stage::looks.seed(dice());
   const int status = stage::play("Valdrune 4", [] {
     Main::play();
     stage::after(100, stage::openSound);  // fetching the instruments would keep the first picture waiting

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "anim/effect_art.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/items.h"
@@ -24,6 +25,27 @@ namespace {
 constexpr double SIZE = 0.54;
 const std::array<std::string, 4> SIDES{LEFT, RIGHT, UP, DOWN};
 
+// Flames at the hero's feet.
+class Bubbles : public stage::Clip {
+ public:
+  Bubbles() : Clip("bubbles") {
+    touchable = false;
+    frames = 1 + burning().frames();
+    label("burn", 2);
+    at(frames, [this] { go(1, false); });
+    stop();
+  }
+  void draw(stage::Canvas& canvas) const override {
+    if (frame() == 1) return;
+    anim::EffectScene scene;
+    scene.target = {{0, 0}, {0, -30}, {0, -60}};
+    burning().draw(canvas, frame() - 1, scene, anim::EffectArt::front);
+  }
+
+ private:
+  static const anim::EffectArt& burning() { return *anim::EffectArt::find("lava-step"); }
+};
+
 // The side on which a cell outside the screen lies.
 const std::string& sideBeyond(Cell cell) {
   if (cell.y >= ROWS) return DOWN;
@@ -37,6 +59,7 @@ MapPlayer::MapPlayer(Maps& maps, Cell cell) : Clip("player"), maps(maps), cell(c
   frames = WARPED;
   stop();
   touchable = false;
+  make<Bubbles>();
   skin();
   place();
 }
@@ -151,6 +174,7 @@ void MapPlayer::updatePosition() {
   place();
   setCave();
   if (maps.tileAt(cell) == LAVA && Items::thermalboots->quantity > 0) {
+    find("bubbles")->go("burn");
     Medals::unlock("lava");
     for (Player* hero : Players::PLAYERS) {
       hero->realHP = std::clamp(int(hero->realHP - hero->maxHP / 50.0 * hero->getResistance(Element::FIRE)), 1,

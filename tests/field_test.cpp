@@ -256,6 +256,13 @@ TEST_F(Field, APressOnADoorLeadsBeforeIt) {
   play("press " + std::to_string(door.x) + ',' + std::to_string(door.y) + "\nuntil Maps.talking=true 200");
 }
 
+// Saves keep the hero's cell, but a wall may stand there in a newer version.
+TEST_F(Field, NobodyWakesUpInAWall) {
+  lay(13, "place: 1 6\n", {"##############", "#..###########", "##############"}, "chest0 5 3\n");
+  lay(14, "place: 2 6\n", {}, "");
+  play("map 13 3 1\nexpect Maps.x=3\nexpect Maps.y=3\nmap 13 5 3\nexpect Maps.x=4\nmap 13 5 7\nexpect Maps.y=7");
+}
+
 // A press on a person who is talking goes on with the talk.
 TEST_F(Field, ATalkIsntBegunAnewByAPressOnWhoeverTalks) {
   lay(13, "place: 1 6\n", {}, "npc0 4 3 luke\n");

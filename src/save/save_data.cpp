@@ -27,8 +27,7 @@ using stage::Json;
 namespace SaveData {
 
 void init() {
-  playTime = playTimeAtLoad = playersWounded = foesDefeated = chestsOpened = secretsFound = 0;
-  stepsWalked = -3;  // updatePosition() also counts when it only places the hero
+  playTime = playTimeAtLoad = playersWounded = foesDefeated = chestsOpened = secretsFound = stepsWalked = 0;
   maxDamage = 0;
   money = Constants::STARTING_MONEY;
   questNo = 1;

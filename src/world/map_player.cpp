@@ -156,6 +156,7 @@ void MapPlayer::done() {
   const bool walked = frame() == STEPPED;
   go(REST, false);
   if (Options::keyboard && !cell.inside()) maps.moveMap = sideBeyond(cell);
+  countStep();
   updatePosition();
   move();
   if (!Options::keyboard && !busy && walked && maps.tileAt(cell) == SIGN_SPOT) face(UP);
@@ -182,7 +183,6 @@ void MapPlayer::updatePosition() {
       maps.menu.updatePlayerBars();
     }
   }
-  if (++SaveData::stepsWalked >= 10000) Medals::unlock("marathon");
   if (Debug::showCutscenes) {
     auto things = maps.objectData;  // a copy, since arrive() may change the list
     for (auto& thing : things)
@@ -190,6 +190,10 @@ void MapPlayer::updatePosition() {
   }
   if (!cell.inside() && !maps.moveMap.empty()) maps.fader->go(maps.moveMap);
   maps.menu.showTipBubbles();
+}
+
+void MapPlayer::countStep() {
+  if (++SaveData::stepsWalked >= 10000) Medals::unlock("marathon");
 }
 
 void MapPlayer::setCave() {

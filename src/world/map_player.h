@@ -28,6 +28,7 @@ class MapPlayer : public stage::Clip {
   void interact();
   void gesture();  // toward what he faces
   void updatePosition();
+  void countStep();  // for every step, gesture and change of screen
   void setCave();
   void passiveHeal();
 

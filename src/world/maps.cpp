@@ -1,6 +1,8 @@
 #include "world/maps.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 
 #include "battle/backgrounds.h"
 #include "data/constants.h"
@@ -161,7 +163,7 @@ void Maps::script() {
   bool begins = pX < 0 || pY < 0;
   player = &things->make<MapPlayer>(*this, begins ? Cell{Constants::PLAYER_X, Constants::PLAYER_Y} : Cell{pX, pY});
   build();
-  player->updatePosition();
+  leaveWall();
 }
 
 void Maps::teardown() {
@@ -270,6 +272,7 @@ void Maps::nextMap() {
     else if (cell.y >= ROWS) cell.y = 0;
   }
   moveMap.clear();
+  player->countStep();
   player->updatePosition();
   if (warpTarget.screen) fader->go("fadeIn");
   warpTarget = {};
@@ -544,6 +547,36 @@ static std::string exitAt(Cell cell) {
   if (cell.y == 0 && cell.x < COLUMNS - 1) return UP;
   if (cell.x == COLUMNS - 1) return RIGHT;
   return cell.x == 0 ? LEFT : "";
+}
+
+// Whether a way leads from the hero's cell out of the screen.
+bool Maps::canLeave() {
+  measureWays();
+  for (int i = 0; i < COLUMNS * ROWS; ++i) {
+    const std::string side = exitAt(Cell::at(i));
+    if (nodes[std::size_t(i)].distance < UNREACHED && !side.empty() && leads(side)) return true;
+  }
+  return false;
+}
+
+// Screens change from one version to the next, but a save keeps the hero's cell, and a wall may stand there now. He
+// wakes up on the nearest cell from which he can go on.
+void Maps::leaveWall() {
+  const Cell here = player->cell;
+  auto isFree = [this](Cell cell) {
+    const int tile = tileAt(cell);
+    return tile != WALL && !usable(tile) && !lacksBoots(tile);
+  };
+  const bool closedDoor = tileAt(here) == WALL && !screen->blocks(here);  // he can step out of that
+  if (isFree(here) || closedDoor) return;
+  std::multimap<double, Cell> near;
+  for (int i = 0; i < COLUMNS * ROWS; ++i)
+    if (const Cell cell = Cell::at(i); isFree(cell)) near.emplace(std::hypot(cell.x - here.x, cell.y - here.y), cell);
+  for (auto& [far, cell] : near) {
+    player->cell = cell;
+    if (canLeave()) return;
+  }
+  player->cell = here;
 }
 
 // A press walks the hero to that cell, or beside the thing on it to act on that.

@@ -102,6 +102,8 @@ class Maps : public stage::Clip, public FieldState {
   void placeThings();
   void laySpaces();
   void takeDown();
+  bool canLeave();
+  void leaveWall();
   void prepareNeighbours();
   int worldAt(const std::string& side) const;  // the number of the screen on that side; 0: none
 

@@ -32,6 +32,7 @@ class Field : public testing::Test {
   void SetUp() override {
     stage::rules.seed(1);
     stage::looks.seed(2);
+    Maps::offered = {true, true};
   }
   void TearDown() override {
     pilot::autoOn = false;
@@ -261,6 +262,16 @@ TEST_F(Field, NobodyWakesUpInAWall) {
   lay(13, "place: 1 6\n", {"##############", "#..###########", "##############"}, "chest0 5 3\n");
   lay(14, "place: 2 6\n", {}, "");
   play("map 13 3 1\nexpect Maps.x=3\nexpect Maps.y=3\nmap 13 5 3\nexpect Maps.x=4\nmap 13 5 7\nexpect Maps.y=7");
+}
+
+TEST_F(Field, WhoeverTriesTheOtherWayOfWalkingIsAskedOnce) {
+  lay(13, "place: 1 6\n", {}, "");
+  Maps::offered = {};
+  play("map 13 5 5\nkey a 3\nkey return 1");
+  EXPECT_TRUE(Options::keyboard);
+  play("key a 2\nwait 10\nexpect Maps.x=4\npress 500,200\npress question.yes");
+  EXPECT_FALSE(Options::keyboard);
+  play("key left 3\nwalk 8 5\nexpect Maps.x=8");
 }
 
 // A press on a person who is talking goes on with the talk.

@@ -7,7 +7,10 @@
 #include "battle/backgrounds.h"
 #include "data/constants.h"
 #include "data/items.h"
+#include "data/texts.h"
 #include "interface/panels.h"
+#include "interface/question.h"
+#include "menus/options_page.h"
 #include "stage/log.h"
 #include "stage/stage.h"
 #include "state/events.h"
@@ -425,7 +428,11 @@ void Maps::handleKeys() {
     space = false;
     clearText();
   }
-  if (!Options::keyboard || !player || !player->cell.inside() || player->busy || busy) return;
+  if (!player || !player->cell.inside() || player->busy || busy) return;
+  if (!Options::keyboard) {
+    if (keyOf(UP) || keyOf(LEFT) || keyOf(RIGHT) || keyOf(DOWN)) offer(true);
+    return;
+  }
   if (action && space && !boxes) {
     space = false;
     menu.closeMenus();
@@ -445,6 +452,15 @@ void Maps::handleKeys() {
     }
     return;
   }
+}
+
+void Maps::offer(bool keyboard) {
+  if (menu.isTalking() || !menu.currentMenu.empty() || std::exchange(offered[keyboard], true)) return;
+  keyIsDown.clear();
+  auto change = [keyboard] { OptionsPage::optionClick(keyboard ? "keyboard" : "mouse"); };
+  const std::vector<Question::Choice> choices{{"yes", text("word.yes"), "gold", change},
+                                              {"no", text("word.no"), "blue", {}}};
+  stage::root().make<Question>("", text(keyboard ? "field.keyboardAsk" : "field.mouseAsk"), choices);
 }
 
 void Maps::clearText(bool advance) {
@@ -582,7 +598,8 @@ void Maps::leaveWall() {
 // A press walks the hero to that cell, or beside the thing on it to act on that.
 void Maps::select() {
   keyIsDown.clear();
-  if (!player || busy || Options::keyboard || (player->busy && path.empty()) || !player->cell.inside()) return;
+  if (!player || busy || (player->busy && path.empty()) || !player->cell.inside()) return;
+  if (Options::keyboard) return offer(false);
   const stage::Point at = fromCanvas(stage::pointer());
   const Cell cell = pressedCell(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;

@@ -73,6 +73,7 @@ class Maps : public stage::Clip, public FieldState {
 
   // ---- input
   static inline std::set<std::string> keyIsDown;
+  static inline std::array<bool, 2> offered{};  // whether the player was asked to walk with the mouse, the keyboard
   void handleKeys();
   void clearText(bool advance = false);
   Cell pressedCell(stage::Point at) const;  // the cell that a press at this point selects
@@ -108,8 +109,10 @@ class Maps : public stage::Clip, public FieldState {
   int worldAt(const std::string& side) const;  // the number of the screen on that side; 0: none
 
   bool keyOf(std::string_view role) const;  // whether a key for this is down: a side, "close", "action"
-  void measureWays();                       // from the hero to all cells
-  void layPath(Cell to);                    // as measured
+  // Asks once whether the player wants to walk with the keyboard, or with the mouse again.
+  void offer(bool keyboard);
+  void measureWays();     // from the hero to all cells
+  void layPath(Cell to);  // as measured
   void findPathBeside(Cell cell);
 
   void sortByFeet();

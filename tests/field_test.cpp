@@ -54,6 +54,12 @@ class Field : public testing::Test {
     EXPECT_TRUE(player.run(script)) << player.error;
   }
   int tile(int x, int y) { return Game::maps->tileAt({x, y}); }
+  // A press on the field, whatever the hero is doing.
+  void press(double x, double y) {
+    const stage::Point at = Game::maps->toCanvas({x, y});
+    play("press " + std::to_string(at.x) + ',' + std::to_string(at.y));
+  }
+  void press(Cell cell) { press(cell.x * 50 + 25, cell.y * 40 + 20); }
 };
 
 TEST_F(Field, KeysAndClicksWalkTheSameWayOverTwoScreens) {
@@ -233,7 +239,7 @@ TEST_F(Field, WhatOneFacesComesBeforeWhatOneStandsOn) {
 // Pictures are taller than their cells, and a press counts for the picture.
 TEST_F(Field, OnePressesWhatOneSees) {
   lay(13, "place: 1 6\nbattle 0: BossOak:1\n", {},
-      "ped0 3 5 900 bacon take\nfoe0 9 6 BossOak\nchest0 9 5\nnpc0 6 6 luke\nsign0 12 4 oakSign\n");
+      "ped0 3 5 900 bacon take\nfoe0 9 6 BossOak\nchest0 9 5\nnpc0 6 6 luke\nnpc1 2 6 barry\nsign0 12 4 oakSign\n");
   FieldState::switchData[900] = true;
   const int had = Items::find("bacon")->quantity;
   play("map 13 2 3");
@@ -244,8 +250,9 @@ TEST_F(Field, OnePressesWhatOneSees) {
   EXPECT_EQ(pressed({9, 6}, 90), (Cell{9, 6}));  // the oak's crown, in front of the chest
   EXPECT_EQ(pressed({6, 6}, 45), (Cell{6, 6}));  // Luke's face
   EXPECT_EQ(pressed({6, 6}, 75), (Cell{6, 4}));  // the ground above his hat
-  const stage::Point goods = Game::maps->toCanvas({175, 5 * 40 + FOOT - 50});
-  play("press " + std::to_string(goods.x) + ',' + std::to_string(goods.y) + "\nwait 60");
+  EXPECT_EQ(Game::maps->pressedCell({158, 225}), (Cell{3, 5}));  // the pedestal, before Barry's rod
+  press(175, 5 * 40 + FOOT - 50);
+  play("wait 60");
   EXPECT_EQ(Items::find("bacon")->quantity, had + 1);
 }
 
@@ -253,8 +260,52 @@ TEST_F(Field, OnePressesWhatOneSees) {
 TEST_F(Field, APressOnADoorLeadsBeforeIt) {
   lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n", {"", "", "", ".......HWDH..."}, "");
   play("map 13 2 5");
-  const stage::Point door = Game::maps->toCanvas({9 * 50 + 25.0, 3 * 40 + 20.0});
-  play("press " + std::to_string(door.x) + ',' + std::to_string(door.y) + "\nuntil Maps.talking=true 200");
+  press({9, 3});
+  play("until Maps.talking=true 200");
+}
+
+TEST_F(Field, APressCountsAtEveryMomentOfAWalk) {
+  lay(13, "place: 1 6\n", {}, "npc0 6 6 luke\n");
+  for (int moment = 0; moment < 24; ++moment) {
+    play("map 13 2 3");
+    press({4, 3});
+    play("wait " + std::to_string(moment));
+    press({6, 6});
+    play("until Maps.talking=true 80");
+  }
+}
+
+TEST_F(Field, TalkOnTheWayEndsNoWalkButAvoidsAFight) {
+  lay(13, "place: 1 6\nscene 0: firewood at 4 3\nscene 1: lilypads at 8 5\nbattle 0: SlimeGreen:1\n",
+      {"", "", "##############", "", "##########.###", "", "##############"}, "chest0 12 3\nfoe0 3 5 SlimeGreen\n");
+  play("map 13 2 3\nwalk 12 3\nexpect Maps.x=4\nread\nwait 90");
+  EXPECT_EQ(tile(12, 3), WALL);
+  play("walk 3 5\nexpect Maps.x=8\nread\nwait 90\nexpect Maps.x=4\nexpect Game.mode=map");
+  play("walk 3 5\nuntil Game.mode=battle 60");
+}
+
+TEST_F(Field, WhoeverCantGetThereGoesUpToWhatIsInTheWay) {
+  lay(13, "place: 1 6\n", {"", "", "######T#######", "......w......#", "######T#######"},
+      "chest0 10 3\ndoor0 8 8 when 130\n");
+  play("map 13 2 3\nwalk 10 3\nexpect Maps.x=5\nexpect Maps.facing=right\nexpect Maps.busy=0");
+  play("map 13 8 6\nwalk 8 8\nexpect Maps.y=7\nexpect Maps.facing=down");
+}
+
+// "x" looks like ground: a press shows no way round it before the hero has bumped into it.
+TEST_F(Field, UnseenWallsHaveToBeFelt) {
+  lay(13, "place: 1 6\n", {"", "", "....x.........", "....x.........", "....x........."}, "");
+  play("map 13 2 3\nwalk 7 3\nexpect Maps.x=3");
+  for (int presses = 0; presses < 3; ++presses) play("walk 7 3");
+  play("expect Maps.x=7");
+}
+
+TEST_F(Field, ARoofHidesWhatLiesUnderIt) {
+  lay(13, "place: 1 6\nroof 8 0 13 4\n",
+      {".......#......", ".......#......", ".......#......", ".......#......", ".......###n###", "..........u..."},
+      "chest0 9 2\n");
+  FieldState::inCave = false;
+  play("map 13 5 6\nwalk 9 2\nexpect Maps.x=5\nwalk 10 4\nexpect Maps.y=4\nwait 20\nwalk 9 2\nwait 30");
+  EXPECT_EQ(tile(9, 2), WALL);
 }
 
 // Saves keep the hero's cell, but a wall may stand there in a newer version.
@@ -276,12 +327,14 @@ TEST_F(Field, WhoeverTriesTheOtherWayOfWalkingIsAskedOnce) {
 
 // A press on a person who is talking goes on with the talk.
 TEST_F(Field, ATalkIsntBegunAnewByAPressOnWhoeverTalks) {
-  lay(13, "place: 1 6\n", {}, "npc0 4 3 luke\n");
+  lay(13, "place: 1 6\n", {}, "npc0 4 3 smith\n");
   play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true");
   int presses = 0;
   while (Game::maps->menu.isTalking() && ++presses < 9) play("walk 4 3");
   EXPECT_LT(presses, 9);
   play("walk 4 3\nexpect Maps.talking=true");
+  press({8, 6});  // turns the page, too, as long as another follows
+  play("expect Maps.talking=true\nexpect Maps.x=3");
 }
 
 TEST_F(Field, AnErrandIsToldPaidAndRemembered) {

@@ -326,7 +326,7 @@ void Wanderer::actOn(const Goal& goal, const std::vector<int>& way, int daring) 
     return;
   }
   // People are pressed from afar: the cell beside them may be hidden behind somebody else.
-  const bool fromAfar = tile == PERSON && !Options::keyboard;
+  const bool fromAfar = tile == PERSON && !Options::keyboard && Game::maps->seenAt(goal.cell) == PERSON;
   if (!fromAfar) goTo(way, way.size() - 1);
   const Maps* field = Game::maps.get();
   const bool arrived = field && field->screenNo() == here && (fromAfar || field->player->cell == goal.stand);
@@ -355,6 +355,13 @@ void Wanderer::goTo(const std::vector<int>& way, std::size_t last) {
   if (!Options::keyboard) {
     const Cell to = cellOf(way[last]);
     const bool border = !to.x || !to.y || to.x == COLUMNS - 1 || to.y == ROWS - 1;
+    // What lies under a roof can be pressed only from inside.
+    for (std::size_t i = 1; i < last; ++i)
+      if (const Cell door = cellOf(way[i]); field.tileAt(door) == CAVE_ENTRANCE) {
+        pilot.run("walk " + std::to_string(door.x) + ' ' + std::to_string(door.y));
+        settle();
+        if (Game::maps.get() != &field) return;
+      }
     // A press on the border would lead out of the screen.
     if (last && !border) {
       pilot.run("walk " + std::to_string(to.x) + ' ' + std::to_string(to.y));

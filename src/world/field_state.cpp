@@ -16,7 +16,8 @@ bool FieldState::on(int switchId) {
 }
 
 void FieldState::newGame() {
-  for (Marks* marks : {&chestData, &keyData, &torchData, &rockData, &bushData, &ladderData, &foeData, &sceneData})
+  for (Marks* marks :
+       {&chestData, &keyData, &torchData, &rockData, &bushData, &ladderData, &foeData, &sceneData, &feltWalls})
     marks->clear();
   blockData.clear();
   blockDataLoad.clear();

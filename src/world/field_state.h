@@ -15,6 +15,8 @@ struct FieldState {
     BEATEN_FOR_NOW = 3  // a foe that is beaten until the next change of area
   };
   static inline Marks chestData, keyData, torchData, rockData, bushData, ladderData, foeData, sceneData;
+  // Unseen walls that the hero has bumped into, by screen and by the cell's index. Not saved.
+  static inline Marks feltWalls;
   // Where the blocks of solved screens stand, by screen and block; those of a loaded game's first screen, by block.
   static inline std::map<int, std::map<int, Cell>> blockData;
   static inline std::map<int, Cell> blockDataLoad;

@@ -342,6 +342,7 @@ void MapMenu::playScene(const std::vector<Page>& all) { textbox->scene(all); }
 void MapMenu::sayBunny() { showText("word.slimeBunny"); }
 bool MapMenu::isTalking() const { return textbox->visible; }
 const std::string& MapMenu::said() const { return textbox->words; }
+bool MapMenu::hasMore() const { return textbox->more; }
 void MapMenu::dropPages() { textbox->more = false; }
 void MapMenu::moreText() { textbox->moreText(); }
 

@@ -59,6 +59,7 @@ class MapMenu : public stage::Clip {
   void sayBunny();
   bool isTalking() const;
   const std::string& said() const;  // the page that is shown, or was last
+  bool hasMore() const;             // whether another page follows
   void dropPages();
   void moreText();
 

@@ -80,8 +80,14 @@ void MapPlayer::move() {
   if (!Options::keyboard && !maps.path.empty()) {
     Cell next = Cell::at(maps.path.back());
     maps.path.pop_back();
-    for (auto& side : SIDES)
-      if (cell + stepTo(side) == next) return step(side);
+    for (auto& side : SIDES) {
+      if (cell + stepTo(side) != next) continue;
+      if (maps.tryNode(cell, side)) return step(side);
+      maps.halt();
+      face(side);
+      if (maps.feelWall(next)) gesture();
+      return;
+    }
     maps.path.clear();
   }
   if (!maps.moveMap.empty()) {
@@ -129,6 +135,10 @@ void MapPlayer::animate(Frames from) {
 }
 
 void MapPlayer::gesture() { animate(GESTURE); }
+
+bool MapPlayer::isUsing(Cell thing) const {
+  return busy && frame() >= GESTURE && frame() <= GESTURED && thing == facedCell();
+}
 
 void MapPlayer::script() {
   place();

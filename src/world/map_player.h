@@ -26,7 +26,8 @@ class MapPlayer : public stage::Clip {
   bool face(const std::string& side);  // false if he looks that way already
   Cell facedCell() const { return cell + stepTo(facing); }
   void interact();
-  void gesture();  // toward what he faces
+  void gesture();                  // toward what he faces
+  bool isUsing(Cell thing) const;  // with a gesture
   void updatePosition();
   void countStep();  // for every step, gesture and change of screen
   void setCave();

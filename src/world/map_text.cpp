@@ -134,7 +134,8 @@ void MapText::moreText() {
   stage::playSound("talk");
   if (more && NpcData) return NpcTalk();
   if (more) return nextPage();
-  if (std::exchange(inScene, false)) --menu.maps->busy;
+  const bool wasScene = std::exchange(inScene, false);
+  if (wasScene) --menu.maps->busy;
   page = 0;
   NpcData = nullptr;
   visible = false;
@@ -142,10 +143,12 @@ void MapText::moreText() {
     Events::happen("CATGOD_DEFEATED", 0);
     MapData::autosave();
   }
-  if (waiting.empty()) return;
-  auto next = waiting.front();
-  waiting.pop_front();
-  scene(next);
+  if (!waiting.empty()) {
+    auto next = waiting.front();
+    waiting.pop_front();
+    return scene(next);
+  }
+  if (wasScene) menu.maps->goOn();
 }
 
 bool MapText::fillsTop() const { return picture || (visible && y == HIGH); }

@@ -405,6 +405,16 @@ bool Maps::open(const Tiles& grid, Cell from, const std::string& side) {
          !(to == LEDGE_EAST && side == LEFT) && !(out == LEDGE_EAST && side == RIGHT);
 }
 
+bool Maps::isUnfelt(Cell cell) const {
+  return tileAt(cell) == WALL && screen->at(cell) == 'x' && !mark(feltWalls, screenNo(), cell.index());
+}
+
+bool Maps::feelWall(Cell cell) {
+  const bool found = isUnfelt(cell);
+  if (found) feltWalls[screenNo()][cell.index()] = DONE;
+  return found;
+}
+
 bool Maps::keyOf(std::string_view role) const {
   auto held = [](const char* one, const char* other) { return keyIsDown.count(one) || keyIsDown.count(other); };
   if (role == LEFT) return held("left", "a");
@@ -470,7 +480,7 @@ void Maps::clearText(bool advance) {
   menu.moreText();
 }
 
-void Maps::measureWays() {
+void Maps::measureWays(bool anywhere) {
   nodes.fill({});
   const int start = player->cell.index();
   nodes[std::size_t(start)].distance = 0;
@@ -486,12 +496,18 @@ void Maps::measureWays() {
     node.done = true;
     if (node.distance == UNREACHED) break;
     // No path leads through walls, but the hero may leave one that has risen under him.
-    if (grid[std::size_t(best)] == WALL && best != start) continue;
+    const Cell from = Cell::at(best);
+    if (!anywhere && tileAt(from) == WALL && best != start && !isUnfelt(from)) continue;
     for (auto& side : {LEFT, RIGHT, UP, DOWN}) {
-      const Cell next = Cell::at(best) + stepTo(side);
-      if (!next.inside() || !tryNode(Cell::at(best), side)) continue;
+      const Cell next = from + stepTo(side);
+      if (!next.inside()) continue;
+      int cost = tileAt(next) == LAVA ? 5 : 1;
+      if (!isUnfelt(next) && !tryNode(from, side)) {
+        if (!anywhere) continue;
+        cost = screen->blocks(next) && !usable(tileAt(next)) ? WALLED : BLOCKED;
+      }
       Node& link = nodes[std::size_t(next.index())];
-      const int distance = node.distance + (tileAt(next) == LAVA ? 5 : 1);
+      const int distance = node.distance + cost;
       if (link.done || link.distance <= distance) continue;
       link.distance = distance;
       link.previous = best;
@@ -531,10 +547,38 @@ void Maps::findPathBeside(Cell cell) {
   path = best;
 }
 
+// Finds the way to a cell that can't be reached, up to the first thing that blocks it: the hero turns to that.
+void Maps::findPathTowards(Cell cell) {
+  measureWays(true);
+  layPath(cell);
+  while (path.size() > 1 && nodes[std::size_t(path[1])].distance >= BLOCKED) path.erase(path.begin());
+}
+
 void Maps::halt() {
   path.clear();
   interact.clear();
   if (player && player->cell.inside()) moveMap.clear();  // else he is on the way to the next screen
+}
+
+// A fight needs a press of its own after a scene, which may have been a warning.
+void Maps::goOn() {
+  if (!player || (path.empty() && interact.empty() && moveMap.empty())) return;
+  const Cell end = path.empty() ? player->cell : Cell::at(path.front());
+  if (tileAt(end + stepTo(interact)) == FOE) interact.clear();
+  player->move();
+}
+
+bool Maps::isUnderRoof(Cell cell) const {
+  auto covers = [&](const MapScreen::Roof& one) { return one.covers(cell); };
+  if (roof < 1 || std::none_of(screen->roofs.begin(), screen->roofs.end(), covers)) return false;
+  // Its door can be seen, also a closed one. The way out adjoins it.
+  auto leadsOutside = [&](const std::string& side) { return tileAt(cell + stepTo(side)) == CAVE_EXIT; };
+  return !leadsOutside(LEFT) && !leadsOutside(RIGHT) && !leadsOutside(DOWN);
+}
+
+int Maps::seenAt(Cell cell) const {
+  if (isUnderRoof(cell)) return WALL;
+  return isUnfelt(cell) ? FREE : tileAt(cell);
 }
 
 // The cell that a press at this point selects: that of the frontmost usable thing drawn there, since pictures are
@@ -542,19 +586,23 @@ void Maps::halt() {
 Cell Maps::pressedCell(stage::Point at) const {
   const Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
   if (!cell.inside()) return cell;
+  const MapThing* person = nullptr;
   for (auto clip = things->children().rbegin(); clip != things->children().rend(); ++clip) {
     auto* thing = dynamic_cast<const MapThing*>(clip->get());
     if (!thing || !thing->visible || !thing->covers({at.x - thing->x, at.y - thing->y})) continue;
-    const int tile = tileAt(thing->cell);
+    const int tile = seenAt(thing->cell);
     const Cell before = thing->cell + stepTo(DOWN);
     if (tile == PERSON && tileAt(before) == COUNTER) return before;  // a shopkeeper stands for the counter
-    if (usable(tile) || tile == SIGN_SPOT) return thing->cell;
+    if (!usable(tile) && tile != SIGN_SPOT) continue;
+    if (tile != PERSON || thing->cell.x == cell.x) return thing->cell;
+    if (!person) person = thing;  // hats and rods reach into the next column: what stands there comes first
   }
-  // A wall above a scene or a sign is the door of a house: select the cell in front of it.
+  if (person) return person->cell;
+  // A wall above a scene or a sign is a door, too: select the cell in front of it.
   const Cell before = cell + stepTo(DOWN);
-  const bool isDoor = screen->blocks(cell) && tileAt(cell) == WALL && before.inside() &&
-                      (tileAt(before) == SCENE_SPOT || tileAt(before) == SIGN_SPOT);
-  return isDoor ? before : cell;
+  const bool isDoor = screen->at(cell) == 'D' || (screen->blocks(cell) && tileAt(cell) == WALL &&
+                                                  (tileAt(before) == SCENE_SPOT || tileAt(before) == SIGN_SPOT));
+  return isDoor && before.inside() ? before : cell;
 }
 
 // The side by which the hero leaves the screen from a cell; empty for inner cells. Each corner belongs to one side.
@@ -598,31 +646,32 @@ void Maps::leaveWall() {
 // A press walks the hero to that cell, or beside the thing on it to act on that.
 void Maps::select() {
   keyIsDown.clear();
-  if (!player || busy || (player->busy && path.empty()) || !player->cell.inside()) return;
+  if (!player || busy || !player->cell.inside()) return;
   if (Options::keyboard) return offer(false);
   const stage::Point at = fromCanvas(stage::pointer());
   const Cell cell = pressedCell(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
-  if (menu.isTalking() && speaker && speaker->cell == cell) return clearText();  // next page; don't begin anew
+  if (player->isUsing(cell)) return;  // the second press of a double click
+  // The next page; the last one of whoever is pressed isn't followed by the first.
+  if (menu.isTalking() && (menu.hasMore() || (speaker && speaker->cell == cell))) return clearText();
   moveMap = exitAt(cell);
   menu.closeMenus();
   interact.clear();
-  if (usable(tileAt(cell))) {
-    moveMap.clear();
-    findPathBeside(cell);
-  } else {
-    findPath(cell);
-    if (path.empty() && cell != player->cell) moveMap.clear();
-  }
+  path.clear();
+  const int seen = seenAt(cell);
+  if (usable(seen)) findPathBeside(cell);
+  else if (seen != WALL) findPath(cell);
+  if (usable(seen) || (path.empty() && cell != player->cell)) moveMap.clear();
   if (path.empty() && interact.empty() && moveMap.empty()) {
-    if (cell != player->cell) {  // no way leads there
+    if (cell != player->cell) {
       static_cast<CellMarker*>(find("cursor2"))->blocked = true;
       find("cursor")->visible = false;
-    } else if (tileAt(cell) == SIGN_SPOT && !menu.isTalking()) {
+      if (usable(seen) || !(screen->blocks(cell) || isUnderRoof(cell))) findPathTowards(cell);
+    } else if (seen == SIGN_SPOT && !menu.isTalking() && !player->busy) {
       player->face(UP);
       return player->interact();  // reads the sign on whose cell he stands
     }
-    return clearText();  // nowhere to go: the press only turns the page
+    if (path.empty()) return clearText();  // nowhere to go: the press only turns the page
   }
   if (menu.isTalking()) clearText(true);
   find("cursor")->visible = false;  // until the pointer moves again: it would hide the hero
@@ -640,7 +689,7 @@ void Maps::highlight() {
   if (!shown) return;
   marker->moveTo(cell.x * CELL_WIDTH, cell.y * CELL_HEIGHT);
   pointer->moveTo(at.x, at.y - 6);
-  const int tile = tileAt(cell);
+  const int tile = seenAt(cell);
   marker->blocked = tile == WALL || lacksBoots(tile);
   if (marker->blocked) pointer->look = Pointer::BLOCKED;
   else if (tile == SIGN_SPOT || tile == FACED_SIGN || tile == PERSON) pointer->look = Pointer::TALK;

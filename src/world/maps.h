@@ -77,6 +77,7 @@ class Maps : public stage::Clip, public FieldState {
   void handleKeys();
   void clearText(bool advance = false);
   Cell pressedCell(stage::Point at) const;  // the cell that a press at this point selects
+  int seenAt(Cell cell) const;              // the tile that the player takes the cell for
   void select();                            // a press on the field
   void highlight();                         // the pointer over a cell
   bool pointsAt(Cell cell) const;           // the pointer is on it; with the keyboard, the hero faces it
@@ -84,6 +85,9 @@ class Maps : public stage::Clip, public FieldState {
   void findPath(Cell to);
   bool isPath = false;  // whether the last search found a way
   void halt();          // the hero ends his step and forgets his path
+  void goOn();          // after a scene: to where he was sent before
+  // Whether this cell is a wall that nobody sees. From then on it is known.
+  bool feelWall(Cell cell);
 
   void addGrid();  // shows or removes the grid, as Options::mapGrid says
   void roofTo(double alpha);
@@ -111,9 +115,14 @@ class Maps : public stage::Clip, public FieldState {
   bool keyOf(std::string_view role) const;  // whether a key for this is down: a side, "close", "action"
   // Asks once whether the player wants to walk with the keyboard, or with the mouse again.
   void offer(bool keyboard);
-  void measureWays();     // from the hero to all cells
+  bool isUnderRoof(Cell cell) const;  // of a roof that is shown
+  bool isUnfelt(Cell cell) const;     // an unseen wall that the hero hasn't bumped into
+
+  // From the hero to all cells; with `anywhere` also through what blocks the way.
+  void measureWays(bool anywhere = false);
   void layPath(Cell to);  // as measured
   void findPathBeside(Cell cell);
+  void findPathTowards(Cell cell);
 
   void sortByFeet();
   void drawRoof(stage::Canvas& canvas) const;
@@ -126,7 +135,8 @@ class Maps : public stage::Clip, public FieldState {
   std::vector<std::shared_ptr<const Painting>> rims;
   std::string besideSide;
   std::vector<int> listeners;
-  static constexpr int UNREACHED = 999;
+  // Distances. What blocks the way counts far more than any walk, and a wall more than all other things.
+  static constexpr int BLOCKED = 1000, WALLED = 100 * BLOCKED, UNREACHED = 1000 * WALLED;
   struct Node {
     int distance = UNREACHED, previous = -1;
     bool done = false;

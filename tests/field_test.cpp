@@ -246,10 +246,10 @@ TEST_F(Field, OnePressesWhatOneSees) {
   auto pressed = [](Cell cell, double above) {
     return Game::maps->pressedCell({cell.x * 50 + 25.0, cell.y * 40 + FOOT - above});
   };
-  EXPECT_EQ(pressed({3, 5}, 50), (Cell{3, 5}));  // the bacon on the pedestal
-  EXPECT_EQ(pressed({9, 6}, 90), (Cell{9, 6}));  // the oak's crown, in front of the chest
-  EXPECT_EQ(pressed({6, 6}, 45), (Cell{6, 6}));  // Luke's face
-  EXPECT_EQ(pressed({6, 6}, 75), (Cell{6, 4}));  // the ground above his hat
+  EXPECT_EQ(pressed({3, 5}, 50), (Cell{3, 5}));                  // the bacon on the pedestal
+  EXPECT_EQ(pressed({9, 6}, 90), (Cell{9, 6}));                  // the oak's crown, in front of the chest
+  EXPECT_EQ(pressed({6, 6}, 45), (Cell{6, 6}));                  // Luke's face
+  EXPECT_EQ(pressed({6, 6}, 75), (Cell{6, 4}));                  // the ground above his hat
   EXPECT_EQ(Game::maps->pressedCell({158, 225}), (Cell{3, 5}));  // the pedestal, before Barry's rod
   press(175, 5 * 40 + FOOT - 50);
   play("wait 60");
@@ -258,8 +258,10 @@ TEST_F(Field, OnePressesWhatOneSees) {
 
 // A press on a door leads to the cell before it, where a scene may begin.
 TEST_F(Field, APressOnADoorLeadsBeforeIt) {
-  lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n", {"", "", "", ".......HWDH..."}, "");
+  lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n", {"", "AAA...........", "HCH...........", ".......HWDH..."},
+      "shop0 1 2 FOOD_SHOP\n");
   play("map 13 2 5");
+  EXPECT_EQ(Game::maps->pressedCell({25, 60}), (Cell{1, 2}));  // a shop's roof: the counter
   press({9, 3});
   play("until Maps.talking=true 200");
 }

@@ -581,6 +581,21 @@ int Maps::seenAt(Cell cell) const {
   return isUnfelt(cell) ? FREE : tileAt(cell);
 }
 
+// What a press on a building selects. A shop's walls, shelves and the sign on its roof stand for the nearest counter, a
+// door for the cell before it. Also a wall above a scene or a sign is a door.
+Cell Maps::entranceOf(Cell cell) const {
+  const MapThing* counter = nullptr;
+  auto far = [&](const MapThing& thing) { return std::abs(thing.cell.x - cell.x); };
+  for (auto& thing : objectData)
+    if (thing && thing->plan.kind == "shop" && (!counter || far(*thing) < far(*counter))) counter = thing.get();
+  const char shown = screen->at(cell);
+  if (counter && (shown == 'A' || shown == 'H' || shown == 'B')) return counter->cell;
+  const Cell before = cell + stepTo(DOWN);
+  const bool isDoor = shown == 'D' || (screen->blocks(cell) && tileAt(cell) == WALL &&
+                                       (tileAt(before) == SCENE_SPOT || tileAt(before) == SIGN_SPOT));
+  return isDoor && before.inside() ? before : cell;
+}
+
 // The cell that a press at this point selects: that of the frontmost usable thing drawn there, since pictures are
 // taller than their cells; else the cell below the point.
 Cell Maps::pressedCell(stage::Point at) const {
@@ -597,12 +612,7 @@ Cell Maps::pressedCell(stage::Point at) const {
     if (tile != PERSON || thing->cell.x == cell.x) return thing->cell;
     if (!person) person = thing;  // hats and rods reach into the next column: what stands there comes first
   }
-  if (person) return person->cell;
-  // A wall above a scene or a sign is a door, too: select the cell in front of it.
-  const Cell before = cell + stepTo(DOWN);
-  const bool isDoor = screen->at(cell) == 'D' || (screen->blocks(cell) && tileAt(cell) == WALL &&
-                                                  (tileAt(before) == SCENE_SPOT || tileAt(before) == SIGN_SPOT));
-  return isDoor && before.inside() ? before : cell;
+  return person ? person->cell : entranceOf(cell);
 }
 
 // The side by which the hero leaves the screen from a cell; empty for inner cells. Each corner belongs to one side.

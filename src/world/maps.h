@@ -115,6 +115,7 @@ class Maps : public stage::Clip, public FieldState {
   bool keyOf(std::string_view role) const;  // whether a key for this is down: a side, "close", "action"
   // Asks once whether the player wants to walk with the keyboard, or with the mouse again.
   void offer(bool keyboard);
+  Cell entranceOf(Cell cell) const;
   bool isUnderRoof(Cell cell) const;  // of a roof that is shown
   bool isUnfelt(Cell cell) const;     // an unseen wall that the hero hasn't bumped into
 

@@ -6,6 +6,7 @@
 #include "anim/motion.h"
 #include "anim/signs.h"
 #include "battle/battle.h"
+#include "battle/foe.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "battle/rider_clip.h"
@@ -72,7 +73,12 @@ void BodyView::dress(const TargetMC& clip) {
   }
   if (clip.playerNo && !clip.zombieMode) {
     wanted = clothesOf(clip.playerNo);
-  } else if (!clip.playerNo) {
+  } else if (clip.zombieMode) {
+    // Dark Zari changes his sword for a drill in the middle of the battle. The double's other clothes never change.
+    const auto& variables = static_cast<const Foe&>(*clip.self).fields;
+    const auto drillMode = variables.find(Name("drillMode").id());
+    if (drillMode != variables.end() && drillMode->second) wanted.emplace_back("weapon", "sword 18");
+  } else {
     for (std::string slot : {"flower", "cat", "toy", "shield", "gem", "eye1", "eye2"}) {
       const int number = int(clip.field(Name(slot == "toy" ? "sword" : slot)));
       if (number) wanted.emplace_back(slot, slot + " " + std::to_string(number));

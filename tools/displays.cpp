@@ -42,7 +42,7 @@ void numbers() {
   for (int style = 1; style <= 49; ++style) {
     if (style == 46 || style == 47) continue;
     auto& number = Battle::stage->make<DamageNumber>(style, style == DamageNumber::DEATH ? 900 : 97 + 31 * style);
-    number.moveTo(-580 - 60 + 200 * (count % 5), 8 + 52 * (count / 5));
+    number.home = {-60.0 + 200 * (count % 5), 8.0 + 52 * (count / 5)};
     ++count;
   }
   run("wait 13");

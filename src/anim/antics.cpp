@@ -170,7 +170,7 @@ void Antics::drawBeside(stage::Canvas& canvas) const {
   const double seen = std::min((progress - 0.12) * 8, (0.92 - progress) * 8);
   if (seen <= 0) return;
   const double size = 0.9 * std::min(1.0, seen);
-  canvas.push(Matrix::at(52, -128, size, size));
+  canvas.push(Matrix::at(-50, -128, size, size));
   drawSign(canvas, sign);
   canvas.pop();
 }

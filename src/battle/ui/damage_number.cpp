@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "anim/icon_art.h"
 #include "battle/battle.h"
@@ -25,8 +26,6 @@ using stage::rgb;
 
 namespace {
 
-// The art is drawn this far right of the clip's own place.
-constexpr double artX = 580;
 constexpr double signWidth = 31;
 constexpr int fade = 8;  // ticks in which a number that was pushed away goes
 
@@ -100,11 +99,12 @@ void shade(stage::Bitmap& letters, const Look& look, double scale) {
 }
 
 // Letters in two tones within a coloured and a dark line, as one image: it may then be turned and stretched at will.
-std::shared_ptr<const stage::Bitmap> paint(const Look& look, double scale) {
+// `size` is that at which it will be drawn: small numbers keep a legible caption.
+std::shared_ptr<const stage::Bitmap> paint(const Look& look, double size, double scale) {
   stage::TextStyle letters{.size = look.size, .colour = rgb(0xffffff), .align = stage::TextStyle::centre};
   const double left = look.mark.empty() ? 0 : look.size * 0.62, high = look.size * letters.lineHeight;
   const double wide = stage::measureText(look.words, letters).width, half = wide / 2 + look.size + 30;
-  const double line = 1.2 + look.size * 0.075, small = 15;
+  const double line = 1.2 + look.size * 0.075, small = std::max(15.0, 12 / size);
   const stage::Box box{-half, -high, 2 * half, high * 2 + 8};
 
   auto written = [&](Canvas& canvas, double down, Colour colour, double outline) {
@@ -194,18 +194,17 @@ DamageNumber::DamageNumber(int style, double amount)
 }
 
 void DamageNumber::displayDamage(int style, double amount, Target& over) {
-  if (!Battle::stage) return;
+  if (!Battle::stage || !over.graphic) return;  // nothing is written over a hero who waits beside the stage
   auto& made = Battle::stage->make<DamageNumber>(style, amount);
   made.over = &over;
-  const double sideways = stage::looks.part(), down = stage::looks.part();
-  if (over.graphic) {
-    made.moveTo(over.graphic->getX(4) - 610 + 60 * sideways + (over.isPlayer ? 40 : 0),
-                over.graphic->getY(4) - 10 + 25 * down);
-  } else {
-    made.moveTo(-540 + 15 * sideways, 50 + 5 * down);
-  }
   const Look look = lookOf(style, made.number);
   made.half = stage::measureText(look.words, {.size = look.size}).width / 2 + (look.mark.empty() ? 4 : look.size);
+  shrinkCrowd();
+  made.seenSize = made.size;
+  const double sideways = stage::looks.part(), down = stage::looks.part();
+  made.head = {over.graphic->getX(4), over.graphic->getY(4)};
+  made.moveTo(made.head.x - 610 + 60 * sideways + (over.isPlayer ? 40 : 0), made.head.y - 10 + 25 * down);
+  made.goHome();
   std::vector<DamageNumber*> together;
   for (DamageNumber* other : all()) {
     if (other->over != &over) continue;
@@ -215,7 +214,7 @@ void DamageNumber::displayDamage(int style, double amount, Target& over) {
     }
     if (made.isStatus() && other->isStatus() && other->age() < 3) together.push_back(other);
   }
-  if (together.size() > 2) {
+  if (together.size() > 1) {
     standInRow(together);
   } else {
     made.findPlace();
@@ -231,7 +230,21 @@ std::vector<DamageNumber*> DamageNumber::all() {
   return found;
 }
 
-// Three or more words at once become a row of signs, like those in the status display.
+// Over a foe's head, but behind a hero's, where nobody else stands.
+void DamageNumber::goHome() {
+  home = over->isPlayer ? stage::Point{head.x - 24 - half * size, head.y + 22} : stage::Point{head.x, head.y - 4};
+}
+
+std::size_t DamageNumber::shrinkCrowd() {
+  std::set<const Target*> struck;
+  for (const DamageNumber* one : all())
+    if (one->age() < 20) struck.insert(one->over);
+  const double size = std::clamp(1.15 - 0.14 * double(struck.size()), 0.6, 1.0);
+  for (DamageNumber* one : all()) one->size = std::min(one->size, size);
+  return struck.size();
+}
+
+// Two or more words at once become a row of signs, like those in the status display.
 void DamageNumber::standInRow(const std::vector<DamageNumber*>& words) {
   for (std::size_t i = 0; i < words.size(); ++i) {
     words[i]->sign = int(i);
@@ -240,9 +253,11 @@ void DamageNumber::standInRow(const std::vector<DamageNumber*>& words) {
   }
   DamageNumber& first = *words[0];  // stands for the whole row
   first.half = signWidth / 2 * first.signs;
+  first.size = 1;
+  first.goHome();
   first.findPlace();
   for (DamageNumber* one : words) {
-    one->moveTo(first.x, first.y);
+    one->home = first.home;
     one->moved = first.moved;
   }
 }
@@ -254,7 +269,7 @@ void DamageNumber::findPlace() {
     const bool sameColumn = isNumber() && other->isNumber() && other->over == over;
     if (other != this && !other->leaving && !sameColumn) others.push_back(other);
   }
-  const double upper = y + room().first, limit = highest();
+  const double upper = home.y + room().first, limit = highest();
   double least = 1e9;
   for (double down = -180; down <= 180; down += 6)
     for (double right : {0, -45, 45, -80, 80}) {
@@ -273,21 +288,18 @@ bool DamageNumber::meets(const DamageNumber& other, stage::Point offset) const {
   const double bounce = other.isNumber() == isNumber() ? 0 : 9;
   const auto [above, below] = room();
   const auto [otherAbove, otherBelow] = other.room();
-  const stage::Point there{other.x + other.moved.x, other.y + other.moved.y};
-  return std::abs(there.x - x - offset.x) < other.half + half && y + above + offset.y < there.y + otherBelow + bounce &&
-         y + below + offset.y > there.y + otherAbove - bounce;
+  const stage::Point here{home.x + offset.x, home.y + offset.y},
+      there{other.home.x + other.moved.x, other.home.y + other.moved.y};
+  return std::abs(there.x - here.x) < other.half * other.size + half * size &&
+         here.y + above < there.y + otherBelow + bounce && here.y + below > there.y + otherAbove - bounce;
 }
 
 // Stacks all numbers over this combatant, the newest at the bottom, and lets the oldest go if there are too many.
 void DamageNumber::standInColumn() {
   std::vector<DamageNumber*> column;  // from below
-  bool alone = true;
-  for (DamageNumber* one : all()) {
-    if (!one->isNumber() || one->leaving) continue;
-    if (one->over == over) column.insert(column.begin(), one);
-    else alone = false;
-  }
-  const std::size_t most = alone ? 3 : 2;
+  for (DamageNumber* one : all())
+    if (one->isNumber() && !one->leaving && one->over == over) column.insert(column.begin(), one);
+  const std::size_t struck = shrinkCrowd(), most = struck < 3 ? 4 - struck : 1;
   inColumn = column.size() > 1;
   while (column.size() > most) {
     column.back()->leaving = 1;
@@ -295,9 +307,10 @@ void DamageNumber::standInColumn() {
   }
   double edge = 1e9, hidden = 0;
   for (DamageNumber* one : column) {
+    if (one != column.front()) one->size = std::min(one->size, 0.7 * column.front()->size);
     const auto [above, below] = one->room();
-    one->moved.y = std::min(one->moved.y, edge - below - one->y);
-    edge = one->y + one->moved.y + above;
+    one->moved.y = std::min(one->moved.y, edge - below - one->home.y);
+    edge = one->home.y + one->moved.y + above;
     hidden = std::max(hidden, one->highest() - edge);
   }
   for (DamageNumber* one : column) one->moved.y += hidden;
@@ -305,17 +318,19 @@ void DamageNumber::standInColumn() {
 
 double DamageNumber::highest() const {
   double limit = 4 - stage::areaY;
-  const double at = x + artX + moved.x;
+  const double at = home.x + moved.x;
   for (const stage::Box& box :
        {Battle::menu && Battle::menu->speaking() ? SpeechBox::area : stage::Box{}, MedalBox::covered()})
-    if (at + half > box.x && at - half < box.x + box.width) limit = std::max(limit, box.y + box.height + 4);
+    if (at + half * size > box.x && at - half * size < box.x + box.width)
+      limit = std::max(limit, box.y + box.height + 4);
   return limit;
 }
 
 std::pair<double, double> DamageNumber::room() const {
-  if (style == CRITICAL || style == SUPER_EFFECTIVE) return {-40, 22};
-  if (style == NOT_EFFECTIVE) return {-28, 14};
-  return style <= DEATH ? std::pair{-17.0, 17.0} : std::pair{-13.0, 13.0};
+  if (style == CRITICAL || style == SUPER_EFFECTIVE) return {-40 * size, 22 * size};
+  if (style == NOT_EFFECTIVE) return {-28 * size, 14 * size};
+  const double half = style <= DEATH ? 20 : 13;
+  return {-half * size, half * size};
 }
 
 void DamageNumber::displayStatus(Status::Id status, Target& over) {
@@ -337,6 +352,7 @@ void DamageNumber::script() {
   }
   seen.x += (moved.x - seen.x) / 3;
   seen.y += (moved.y - seen.y) / 3;
+  seenSize += (size - seenSize) / 3;
   switch (frame()) {
     case 1:
     case 2:
@@ -377,22 +393,23 @@ void DamageNumber::draw(Canvas& canvas) const {
   const Motion now = isNumber() ? leap(age, life, int(x) % 2 ? -1 : 1, up) : rise(age, life);
   if (signs) {
     const double right = (sign - (signs - 1) / 2.0) * signWidth;
-    canvas.push(Matrix::at(artX + moved.x + right, now.y + moved.y, 1.25 * now.wide, 1.25 * now.tall),
-                {float(std::max(0.0, now.alpha))});
+    canvas.push(
+        Matrix::at(home.x - x + moved.x + right, home.y - y + now.y + moved.y, 1.25 * now.wide, 1.25 * now.tall),
+        {float(std::max(0.0, now.alpha))});
     drawSign(canvas);
     canvas.pop();
     return;
   }
-  if (!drawn || drawnFor != canvas.pixelsPerUnit()) {
-    drawnFor = canvas.pixelsPerUnit();
-    drawn = paint(lookOf(style, number), drawnFor);
+  if (!drawn || drawnFor != canvas.pixelsPerUnit() * size) {
+    drawnFor = canvas.pixelsPerUnit() * size;
+    drawn = paint(lookOf(style, number), size, drawnFor);
   }
   // Kept in sight, wherever the head is.
-  const double half = std::min(140.0, drawn->width / drawn->scale / 2);
-  double atX = x + artX + now.x + seen.x, atY = y + now.y + seen.y;
+  const double half = std::min(140.0, drawn->width / drawn->scale / 2) * size;
+  double atX = home.x + seenSize * now.x + seen.x, atY = home.y + seenSize * now.y + seen.y;
   atX = std::clamp(atX, half - stage::areaX, stage::canvasWidth - stage::areaX - half);
   atY = std::max(atY, (strong ? 46.0 : 26.0) - stage::areaY);
-  canvas.push(Matrix::at(atX - x, atY - y, now.wide, now.tall),
+  canvas.push(Matrix::at(atX - x, atY - y, seenSize * now.wide, seenSize * now.tall),
               {float(std::max(0.0, now.alpha) * (1 - double(leaving) / fade))});
   canvas.image(drawn, {}, {}, stage::Blend::normal, now.wide != 1);
   canvas.pop();

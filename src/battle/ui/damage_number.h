@@ -1,5 +1,6 @@
 // The numbers and words over a combatant: damage, healing, misses, statuses and stat changes. They remove themselves.
-// Many numbers over one head stand in a column: each new one pushes the others up, and the oldest away.
+// Many numbers over one head stand in a column: each new one pushes the others up, and the oldest away. The more
+// combatants are struck at once, the smaller and fewer they are, so that everybody can still be seen.
 #pragma once
 #include <memory>
 #include <string>
@@ -39,23 +40,28 @@ class DamageNumber : public stage::Clip {
   DamageNumber(int style, double amount);
   const int style;
   const std::string number;
+  stage::Point home;  // the middle of its drawing on the stage; the clip's own x and y lie elsewhere
   void script() override;
   void draw(stage::Canvas& canvas) const override;
-  double top() const { return y + moved.y + room().first; }  // once it has landed
+  double top() const { return home.y + moved.y + room().first; }  // once it has landed
 
  private:
   const Target* over = nullptr;
-  stage::Point moved, seen;  // offset that keeps them apart: the goal, and the present one
-  double half = 0;           // of its width; far below 0: it covers nothing
-  int late = 0;              // ticks until it is seen
-  int leaving = 0;           // ticks since it was pushed away
-  bool inColumn = false;     // other numbers stand over the same head
-  int sign = 0, signs = 0;   // if shown in a row of signs: its place, and how many there are
+  stage::Point head;              // of the combatant, when it was made
+  stage::Point moved, seen;       // offset that keeps them apart: the goal, and the present one
+  double size = 1, seenSize = 1;  // the goal, which never grows, and the present one
+  double half = 0;                // of its width at size 1; far below 0: it covers nothing
+  int late = 0;                   // ticks until it is seen
+  int leaving = 0;                // ticks since it was pushed away
+  bool inColumn = false;          // other numbers stand over the same head
+  int sign = 0, signs = 0;        // if shown in a row of signs: its place, and how many there are
   mutable std::shared_ptr<const stage::Bitmap> drawn;
   mutable double drawnFor = 0;  // the scale of `drawn`
 
   static std::vector<DamageNumber*> all();  // on the stage, the oldest first
   static void standInRow(const std::vector<DamageNumber*>& words);
+  static std::size_t shrinkCrowd();  // returns how many combatants were just struck
+  void goHome();
   void findPlace();
   void standInColumn();
   bool meets(const DamageNumber& other, stage::Point offset) const;  // if it is moved there

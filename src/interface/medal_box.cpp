@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "anim/icon_art.h"
+#include "battle/battle.h"
+#include "battle/ui/battle_menu.h"
 #include "interface/panels.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -14,6 +16,11 @@ constexpr double width = 132, height = 128;
 }  // namespace
 
 void MedalBox::announce() {
+  if (Battle::menu && !Battle::menu->turnStarted && !Battle::end) {
+    // It would hide foes and the blows that strike them, so it waits until the player commands again.
+    stage::after(333, announce);
+    return;
+  }
   auto* box = stage::root().find("medalBox");
   if (!box) box = &stage::root().make<MedalBox>();
   box->go(gone, false);

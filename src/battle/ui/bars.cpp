@@ -244,9 +244,13 @@ FoeBars::FoeBars() : Clip("foeBars") {
 
 void FoeBars::updateFoes() {
   for (std::size_t i = 0; i < foeBar.size(); ++i) {
-    if (Options::noFoeHPbars) foeBar[i]->show(Gauge::hidden);
-    else if (i < Battle::foes.size() && Battle::foes[i])
-      foeBar[i]->show(std::min(101, Battle::foes[i]->getHpPercent()));
+    if (Options::noFoeHPbars) {
+      foeBar[i]->show(Gauge::hidden);
+    } else if (i < Battle::foes.size() && Battle::foes[i]) {
+      const Foe& foe = *Battle::foes[i];
+      const int least = foe.realHP > 0 ? 4 : 1;  // three pixels, so that nobody who still fights seems to be gone
+      foeBar[i]->show(std::clamp(foe.getHpPercent(), least, 101));
+    }
   }
   // The lowest bar is always just above the switches.
   const auto shown =

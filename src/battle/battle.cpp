@@ -8,6 +8,7 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
+#include "battle/speech.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/status_display.h"
@@ -239,6 +240,7 @@ void reset() {
 void init(int background) {
   stage = stage::root().make<BattleStage>();
   menu = stage::root().make<BattleMenu>();
+  Text::beginBattle();
   Backgrounds::createBackground(background);
   anim::EffectArt::find("");  // reads all effects now, rather than when the first spell is cast
   players.assign(Game::party.begin(), Game::party.begin() + std::min<std::size_t>(3, Game::party.size()));

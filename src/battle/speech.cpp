@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 #include <vector>
 
 #include "battle/battle.h"
@@ -27,6 +28,8 @@ struct Line {
   std::vector<const FoeKind*> kinds;  // a foe's line is said by one of these kinds
   bool spoken = false;
 };
+
+std::set<Lines> remarks;  // the groups of which own() has let a line be heard in this battle
 
 std::string key(Lines group, int index) { return "line." + std::string(value(group)) + "." + std::to_string(index); }
 
@@ -135,12 +138,15 @@ bool speech(Lines group, int index) {
   return true;
 }
 
+void beginBattle() { remarks.clear(); }
+
 void own(Lines group, int playerNo) {
+  if (remarks.contains(group)) return;
   auto& there = lines()[int(group)];
   std::vector<int> left;
   for (int i = 0; i < int(there.size()); ++i)
     if (there[i].playerNo == playerNo && !there[i].spoken) left.push_back(i);
-  if (!left.empty()) speech(group, left[stage::looks.below(int(left.size()))]);
+  if (!left.empty() && speech(group, left[stage::looks.below(int(left.size()))])) remarks.insert(group);
 }
 
 bool spoken(Lines group, int index) {

@@ -23,8 +23,10 @@ inline bool lastSaid = false;
 
 // Queues a line. False if it has no text yet, was spoken already, or its hero isn't in the battle.
 bool speech(Lines group, int index);
-// Queues one of this hero's unspoken lines of a group: hits, hits2, deaths, revives, eats.
+// Queues one of this hero's unspoken lines of a group: hits, hits2, deaths, revives, eats. Of each group only one is
+// heard in a battle, since every line stops the fight until it is closed.
 void own(Lines group, int playerNo);
+void beginBattle();
 
 bool spoken(Lines group, int index);
 void setSpoken(Lines group, int index, bool spoken);

@@ -186,6 +186,12 @@ anim::EffectScene::Body TargetMC::body(bool mirrored) const {
   return body;
 }
 
+stage::Box TargetMC::seenBox() const {
+  const stage::Box box = view.dressed(*this).first.box();
+  const double left = scaleX < 0 ? box.x + box.width : box.x;
+  return {x + left * scaleX, y + box.y * scaleY, box.width * std::abs(scaleX), box.height * scaleY};
+}
+
 // What the blow on this frame will do, as far as it is known in advance.
 TargetMC::Blow TargetMC::blowOn(int frame) const {
   const Script* script = timeline.at(frame);

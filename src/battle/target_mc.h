@@ -47,6 +47,7 @@ class TargetMC : public TimelineClip {
   // Where the foot is drawn: during an attack that is in front of the target.
   stage::Point seenAt() const { return view.seenAt(*this); }
   double front() const { return view.front(*this); }  // how far the body reaches out before its foot
+  stage::Box seenBox() const;                         // what it covers on the battle stage while it stands
 
   Target* owner() const override { return self; }
   bool isHero() const;

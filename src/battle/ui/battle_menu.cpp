@@ -282,6 +282,16 @@ void BattleMenu::showCrosshair(Target& target, bool deadToo) {
   for (std::size_t i = 0; i < Battle::foes.size(); ++i)
     if (Battle::foes[i] == &target) mark.name = "onFoe" + std::to_string(i);
   crosshairs.emplace_back(mark);
+  if (target.isPlayer) return;
+  // Its whole body answers like the mark, but lies under the marks of the other foes.
+  auto& body = make<stage::Clip>();
+  body.hitBox = target.graphic->seenBox();
+  body.onEnter = mark.onEnter;
+  body.onLeave = mark.onLeave;
+  body.onPress = mark.onPress;
+  body.onRelease = mark.onRelease;
+  body.setDepth(0);
+  crosshairs.emplace_back(body);
 }
 
 void BattleMenu::groupCrosshair(double x, double y, double size, std::vector<Target*> group) {

@@ -247,6 +247,7 @@ void init(int background) {
   standbyPlayer = Game::party.size() > 3 ? Game::party[3] : nullptr;
   for (int i = 0; i < int(players.size()); ++i) players[i]->initBattle(i);
   currentPlayer = players.empty() ? nullptr : players[0];
+  menu->updatePlayerBars();
 }
 
 Foe* addFoe(std::unique_ptr<Foe> foe) {

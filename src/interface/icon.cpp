@@ -305,6 +305,6 @@ Icon* RestingPointer::watch(const stage::Clip& page) {
   if (isNew) rested = 0;
   if (under->frame() == Icon::NORMAL) under->go(Icon::HIGHLIGHTED, false);
   ++rested;
-  if (rested == 8 && !GUI::tooltip) under->showTooltip();
+  if (rested == 8 && !GUI::tooltip && under->mode != Icon::BUBBLE) under->showTooltip();
   return isNew ? under : nullptr;
 }

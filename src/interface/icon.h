@@ -63,6 +63,7 @@ class Icon : public stage::Clip {
 };
 
 // Opens an icon's tooltip when the mouse rests on it (a finger holds the icon for that). Call watch() in every tick.
+// The statistics of a scanned foe wait for a press on its bubble, since they cover half of the stage.
 class RestingPointer {
  public:
   // The icon that the pointer has just moved onto, or null.

@@ -70,6 +70,7 @@ constexpr double slotHeights[] = {368, 398, 428};
 
 BattleMenu::BattleMenu() : Clip("battleMenu") {
   Game::mode = Game::BATTLE;
+  frames = 2;  // so that script() runs in every tick
   makeDisplays();
   pointer2 = &heroSide->make<Pointer>("pointer2", 10, 0.6);
   commandMenu = &make<CommandMenu>();
@@ -104,10 +105,7 @@ BattleMenu::BattleMenu() : Clip("battleMenu") {
   rightButton = stage::listen(stage::Input::rightPress, [this](const stage::Input&) { onRightClick(); });
 }
 
-void BattleMenu::script() {
-  updatePlayerBars();
-  updateFoeBars();
-}
+void BattleMenu::script() { resting.watch(*this); }
 
 void BattleMenu::tearDown() {
   speechBox->clear();

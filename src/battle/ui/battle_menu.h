@@ -10,10 +10,10 @@
 #include <vector>
 
 #include "battle/battle.h"
+#include "interface/icon.h"
 #include "stage/clip.h"
 
 class CommandMenu;
-class Icon;
 class IconPanel;
 class PlayerArrow;
 class SpeechBox;
@@ -104,6 +104,7 @@ class BattleMenu : public stage::Clip {
   kit::Button* accept;  // in the equipment menu
   std::vector<stage::Link<stage::Clip>> crosshairs, bubbles;
   int rightButton = 0, pointerMoves = 0;  // listeners
+  RestingPointer resting;
 
   void showCrosshair(Target& target, bool deadToo = false);
   void groupCrosshair(double x, double y, double size, std::vector<Target*> group);

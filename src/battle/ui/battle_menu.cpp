@@ -166,6 +166,7 @@ void BattleMenu::selectSkill(Battle::Selected command) {
   selectedSkill = command;
   if (command.target() == Target::AUTO) selectTarget(Battle::currentPlayer);
   else showCrosshairs(command.target());
+  if (command.spell == Spells::flee) static_cast<Crosshair&>(*crosshairs.back()).question = text("battle.runAway");
   commandMenu->why = command.target() == Target::DEAD_ALLY && crosshairs.empty() ? text("battle.nobodyAsleep") : "";
   cursor->toTop();
   stage::ignoreDoubleClick();  // a double click doesn't also press what lies under the list

@@ -58,6 +58,10 @@ void Crosshair::draw(stage::Canvas& canvas) const {
     if (one->graphic)
       kit::draw(canvas, look, (one->graphic->getX(2) - x) / scaleX, (one->graphic->getY(2) - y) / scaleY,
                 size * 0.8 / scaleX);
+  if (question.empty()) return;
+  canvas.push(stage::Matrix::at(0, 0, 1 / scaleX, 1 / scaleY));
+  kit::drawRibbon(canvas, 0, -166, question, 18);  // above the arrow over the first hero
+  canvas.pop();
 }
 
 SwapMarker::SwapMarker(Player& hero) : Clip("swap" + hero.graphicType), target(hero) {

@@ -1,5 +1,6 @@
 // The marks that the player presses to choose a target, or to let another hero act first.
 #pragma once
+#include <string>
 #include <vector>
 
 #include "battle/target.h"
@@ -13,6 +14,7 @@ class Crosshair : public stage::Clip {
   // For a whole group: it has no target, and a small mark on each of them.
   explicit Crosshair(std::vector<Target*> group);
   Target* const target;
+  std::string question;  // written over the mark of a group, unless empty
   bool reaches(const Target& one) const;
   // Enlarges the touchable area until it covers the whole group.
   void surround();

@@ -247,6 +247,15 @@ TEST_F(BattleMenuTest, ASleeperIsWokenByAPressOnHisFace) {
   EXPECT_FALSE(duzeror.dead);
 }
 
+// A large foe is wider than its mark.
+TEST_F(BattleMenuTest, AFoeIsNamedByAPressAnywhereOnItsBody) {
+  run("seed 3\nparty Vuza:12\nbattle SlimeGreen:5 GolemIce:5\nread\npress battleMenu.commandMenu.attack");
+  const stage::Box body = Battle::foes[1]->graphic->seenBox();
+  const stage::Point shoulder = Battle::menu->toCanvas({body.x + 0.85 * body.width, body.y + 0.4 * body.height});
+  run("press " + std::to_string(shoulder.x) + ',' + std::to_string(shoulder.y));
+  EXPECT_EQ(Battle::selectedTarget, Battle::foes[1]);
+}
+
 // A press on one member of a group chooses the whole group.
 TEST_F(BattleMenuTest, AGroupIsNamedByAnyOfIt) {
   for (int foe : {0, 1}) {

@@ -257,4 +257,23 @@ TEST_F(Displays, NumbersComeAndGo) {
   EXPECT_LT(shown()[1]->top(), shown()[2]->top());
 }
 
+TEST_F(Displays, OverACrowdEverybodyHasOneNumber) {
+  run("seed 2\nparty Vuza:8 Zari:8 Duzeror:8 Zeviz:8\nbattle SlimeGreen:3 BatFluffy:3 BirdMage:3\nwait 150\nread\n");
+  for (int hit : {11, 12, 13})
+    for (Foe* foe : Battle::foes) DamageNumber::displayDamage(DamageNumber::DAMAGE, hit, *foe);
+  DamageNumber::displayStatus(Status::MORALE, *Battle::standbyPlayer);  // he isn't on the stage
+  run("wait 10");
+  ASSERT_EQ(shown().size(), 3u);
+  for (DamageNumber* one : shown()) EXPECT_EQ(one->number, "13");
+}
+
+TEST_F(Displays, DarkZariHoldsHisDrillOnceHeHasDrawnIt) {
+  run("party Vuza:8\nbattle DarkZari:3\nread\n");
+  Foe& zari = *Battle::foes[0];
+  auto looks = [&] { return zari.graphic->body(false).figure.svg({}, ""); };
+  const std::string before = looks();
+  zari.call(Name("drillTime"), 0);
+  EXPECT_NE(looks(), before);
+}
+
 }  // namespace

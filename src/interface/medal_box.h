@@ -2,9 +2,11 @@
 #pragma once
 #include "stage/clip.h"
 
+struct Medal;
+
 class MedalBox : public stage::Clip {
  public:
-  // Shows Medals::current, in place of a medal that is still being announced.
+  // Shows Medals::current, in place of a medal that is still being announced; in battle, once nobody acts.
   static void announce();
   // The area of the stage that the notice covers; empty if none is shown.
   static stage::Box covered();
@@ -12,4 +14,7 @@ class MedalBox : public stage::Clip {
   MedalBox();
   void script() override;
   void draw(stage::Canvas& canvas) const override;
+
+ private:
+  const Medal* medal = nullptr;
 };

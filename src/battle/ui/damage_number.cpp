@@ -196,18 +196,14 @@ DamageNumber::DamageNumber(int style, double amount)
 void DamageNumber::displayDamage(int style, double amount, Target& over) {
   if (!Battle::stage || !over.graphic) return;  // nothing is written over a hero who waits beside the stage
   auto& made = Battle::stage->make<DamageNumber>(style, amount);
-  made.over = &over;
-  const Look look = lookOf(style, made.number);
-  made.half = stage::measureText(look.words, {.size = look.size}).width / 2 + (look.mark.empty() ? 4 : look.size);
-  shrinkCrowd();
-  made.seenSize = made.size;
-  const double sideways = stage::looks.part(), down = stage::looks.part();
-  made.head = {over.graphic->getX(4), over.graphic->getY(4)};
-  made.moveTo(made.head.x - 610 + 60 * sideways + (over.isPlayer ? 40 : 0), made.head.y - 10 + 25 * down);
-  made.goHome();
+  made.appearOver(over);
   std::vector<DamageNumber*> together;
   for (DamageNumber* other : all()) {
-    if (other->over != &over) continue;
+    if (other->over != &over || other->leaving) continue;
+    if (other->style == style && !made.isNumber() && other != &made) {
+      other->leaving = 1;  // the same word once more takes its place
+      continue;
+    }
     if (other->isNumber() != made.isNumber() && other->age() < 10) {
       DamageNumber& word = made.isNumber() ? *other : made;
       word.late = 12;  // it waits until the number that came with it has landed
@@ -228,6 +224,19 @@ std::vector<DamageNumber*> DamageNumber::all() {
   for (auto& child : Battle::stage->children())
     if (auto* one = dynamic_cast<DamageNumber*>(child.get())) found.push_back(one);
   return found;
+}
+
+void DamageNumber::appearOver(const Target& one) {
+  over = &one;
+  const Look look = lookOf(style, number);
+  half = stage::measureText(look.words, {.size = look.size}).width / 2 + (look.mark.empty() ? 4 : look.size);
+  shrinkCrowd();
+  seenSize = size;
+  const double sideways = stage::looks.part(), down = stage::looks.part();
+  head = {one.graphic->getX(4), one.graphic->getY(4)};
+  moveTo(head.x - 610 + 60 * sideways + (one.isPlayer ? 40 : 0), head.y - 10 + 25 * down);
+  if (!one.isPlayer) head.y = std::min(head.y, one.graphic->seenBox().y);  // hats and horns stand higher
+  goHome();
 }
 
 // Over a foe's head, but behind a hero's, where nobody else stands.
@@ -270,11 +279,12 @@ void DamageNumber::findPlace() {
     if (other != this && !other->leaving && !sameColumn) others.push_back(other);
   }
   const double upper = home.y + room().first, limit = highest();
+  const double face = over->isPlayer ? 0 : 60;  // what is lower covers a foe's face
   double least = 1e9;
   for (double down = -180; down <= 180; down += 6)
     for (double right : {0, -45, 45, -80, 80}) {
       if (upper + down < limit) continue;
-      double cost = std::abs(down) + std::abs(right);
+      double cost = std::abs(down) + std::abs(right) + (down > 0 ? face : 0);
       for (const DamageNumber* other : others)
         if (meets(*other, {right, down})) cost += other->over == over ? 1000 : 100;
       if (cost < least) {
@@ -390,7 +400,8 @@ void DamageNumber::draw(Canvas& canvas) const {
   double up = strong ? 46 : 34;  // how high a number leaps, if there is room
   if (style == MISS) up = 20;
   up = std::min(up, inColumn ? 10 : std::max(0.0, top() - highest()));
-  const Motion now = isNumber() ? leap(age, life, int(x) % 2 ? -1 : 1, up) : rise(age, life);
+  const bool left = (over && over->isPlayer) || int(x) % 2;  // always away from a hero's head
+  const Motion now = isNumber() ? leap(age, life, left ? -1 : 1, up) : rise(age, life);
   if (signs) {
     const double right = (sign - (signs - 1) / 2.0) * signWidth;
     canvas.push(

@@ -61,6 +61,7 @@ class DamageNumber : public stage::Clip {
   static std::vector<DamageNumber*> all();  // on the stage, the oldest first
   static void standInRow(const std::vector<DamageNumber*>& words);
   static std::size_t shrinkCrowd();  // returns how many combatants were just struck
+  void appearOver(const Target& one);
   void goHome();
   void findPlace();
   void standInColumn();

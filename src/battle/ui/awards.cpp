@@ -143,7 +143,7 @@ class AwardFader : public stage::Clip {
 }  // namespace
 
 AwardDisplay::AwardDisplay() : Clip("awardDisplay") {
-  x = 404;
+  x = 386;  // beside the notice of a medal
   visible = false;
   stars = &make<Stars>();
   stars->moveTo(wide / 2, panelTop() + 42);

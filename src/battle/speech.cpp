@@ -9,6 +9,7 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/skills.h"
+#include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "data/heroes.h"
 #include "data/reader.h"
@@ -85,6 +86,7 @@ bool fights(int hero) {
 Speaker speakerOf(Target* who) {
   if (!who) return {};
   if (who->isPlayer) return {anim::Figure::hero(who->graphicType), nameOf(who), true};
+  if (who->graphic) return {who->graphic->body(false).figure, nameOf(who)};
   return {anim::Figure::foe(who->graphicType, who->monster), nameOf(who)};
 }
 

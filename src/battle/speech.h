@@ -26,7 +26,7 @@ bool speech(Lines group, int index);
 // Queues one of this hero's unspoken lines of a group: hits, hits2, deaths, revives, eats. Of each group only one is
 // heard in a battle, since every line stops the fight until it is closed.
 void own(Lines group, int playerNo);
-void beginBattle();
+void beginBattle();  // lets one line of each group be heard again
 
 bool spoken(Lines group, int index);
 void setSpoken(Lines group, int index, bool spoken);

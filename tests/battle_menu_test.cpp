@@ -388,8 +388,8 @@ TEST_F(BattleMenuTest, TooltipsTellTheTruth) {
   EXPECT_EQ(words(&zari, Tooltip::NAME, "title"), "Zari Lv 1");
   EXPECT_EQ(words(Foes::find("BatFluffy"), Tooltip::FOE_RIGHT, "title"), "Fluffy Bat");
   Equip* helmet = Equips::find("vikinghelmet");
-  EXPECT_EQ(words(helmet, Tooltip::EQUIP, "defence"), "+5");
-  EXPECT_EQ(words(helmet, Tooltip::EQUIP, "magicAttack2"), "-20");
+  EXPECT_EQ(words(helmet, Tooltip::EQUIP, "defence"), "+5%");
+  EXPECT_EQ(words(helmet, Tooltip::EQUIP, "magicAttack2"), "-20%");
   EXPECT_EQ(words(helmet, Tooltip::EQUIP, "attack"), "-");
   Battle::currentPlayer = nullptr;
 

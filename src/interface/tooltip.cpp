@@ -203,24 +203,27 @@ void Tooltip::equip() {
   static constexpr Stats::Id order[] = {Stats::HP, Stats::ATTACK,       Stats::DEFENCE,       Stats::ACCURACY,
                                         Stats::MP, Stats::MAGIC_ATTACK, Stats::MAGIC_DEFENCE, Stats::EVADE};
   for (int i = 0; i < 8; ++i) {
-    const double amount = piece.getStat(order[i]), x = margin + i % 4 * 60;
+    const double amount = piece.getStat(order[i]), x = margin + i % 4 * 63;
     const std::string name(value(order[i]));
     mark(name + "i", name, x, amount == 0 ? 0.3f : 1);
-    if (amount > 0) write(name, "+" + written(amount), x + markSize + 2, figures(kit::good));
-    if (amount < 0) write(name + "2", written(amount), x + markSize + 2, figures(kit::bad));
+    if (amount > 0) write(name, "+" + written(amount) + "%", x + markSize + 2, figures(kit::good));
+    if (amount < 0) write(name + "2", written(amount) + "%", x + markSize + 2, figures(kit::bad));
     if (i % 4 == 3) down += lineHeight;
   }
 
-  // What it lends to attacks, and up to three resistances.
-  const auto resistances = piece.getResistance();
-  if (piece.element == Element::NONE && resistances.empty()) return;
-  double x = margin;
+  // After a sword, what it lends to attacks; after a shield, up to three things that it keeps off.
+  down += 4;
   if (piece.element != Element::NONE) {
-    mark("element", markOf(piece.element), x);
-    write("degree", piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", x + markSize + 3,
+    mark("lends", "attack", margin);
+    mark("element", markOf(piece.element), margin + markSize + 10);
+    write("degree", piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", margin + 2 * markSize + 13,
           figures(kit::gold));
-    x += 60;
+    down += lineHeight;
   }
+  const auto resistances = piece.getResistance();
+  if (resistances.empty()) return;
+  mark("keepsOff", "defence", margin);
+  double x = margin + markSize + 10;
   for (int i = 0; i < int(resistances.size()) && i < 3; ++i) {
     const auto& resistance = resistances[i];
     const std::string name = "resistance" + std::to_string(i + 1);

@@ -19,22 +19,30 @@ std::string_view markOf(const Equip::Resistance& resistance) {
   return value(Stats::Id(resistance.id));
 }
 
-// The share of its element in attacks, and up to three resistances, in a row of cells.
+// In a row of cells: after a sword, the share of its element in attacks; after a shield, up to three resistances.
 void drawShares(Canvas& canvas, const Equip& piece, double x, double y, bool next) {
+  auto begin = [&](std::string_view mark) {
+    canvas.picture(anim::mark(mark), Matrix::at(x, y + 10, 0.32, 0.32));
+    x += 17;
+  };
   auto cell = [&](std::string_view mark, const std::string& now, const std::string& more, stage::Colour colour) {
-    kit::draw(canvas, "well", {x, y, 57, 36});
-    canvas.picture(anim::mark(mark), Matrix::at(x + 2, y + 7, 0.42, 0.42));
+    kit::draw(canvas, "well", {x, y, 50, 36});
+    canvas.picture(anim::mark(mark), Matrix::at(x + 1, y + 9, 0.36, 0.36));
     auto style = kit::body(11.5);
     style.colour = colour;
-    kit::write(canvas, x + 24, y + (more.empty() ? 10 : 2), now, style);
+    kit::write(canvas, x + 19.5, y + (more.empty() ? 10 : 2), now, style);
     style.colour = kit::good;
-    if (!more.empty()) kit::write(canvas, x + 24, y + 17, more, style);
-    x += 61;
+    if (!more.empty()) kit::write(canvas, x + 19.5, y + 17, more, style);
+    x += 51;
   };
-  if (piece.element != Element::NONE)
+  if (piece.element != Element::NONE) {
+    begin("attack");
     cell(piece.element == Element::HEALING ? "regen" : value(piece.element),
          piece.elementDegree ? std::to_string(piece.elementDegree) + "%" : "", "", kit::gold);
+    x += 2;
+  }
   const auto now = piece.getResistance(), later = next ? piece.getResistance(1) : now;
+  if (!now.empty()) begin("defence");
   for (std::size_t i = 0; i < now.size() && i < 3; ++i) {
     const auto& one = now[i];
     double after = one.value;  // found by kind, as the next level may have more resistances
@@ -74,7 +82,7 @@ void drawPiece(Canvas& canvas, const Equip& piece, const stage::Box& box, bool n
       if (before != 0) kit::write(canvas, x + 27, y + 2, now, style);
       style.colour = kit::good;
       style.align = stage::TextStyle::right;
-      if (after > before) kit::write(canvas, x + 112, y + 2, "+" + GUI::formatNumber(after - before), style);
+      if (after > before) kit::write(canvas, x + 112, y + 2, "+" + GUI::formatNumber(after - before) + "%", style);
       continue;
     }
     style.align = stage::TextStyle::right;

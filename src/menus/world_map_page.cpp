@@ -71,11 +71,11 @@ class MapTile : public stage::Clip {
     go(look, false);
     const int number = Screens::at({column, row});
     screen = number ? Screens::find(number) : nullptr;
-    mapName = look != UNKNOWN && screen && !screen->name.empty() ? text(screen->name) : text("map.unknown");
+    const bool named = look != UNKNOWN && screen && !screen->name.empty();
+    mapName = named ? screen->title()[std::size_t(language())] : text("map.unknown");
     hand = false;
-    onEnter = [this, look, column, row] {
-      const std::string place = look == UNKNOWN ? "" : "  " + std::to_string(column) + ", " + std::to_string(row);
-      GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName + place, {}},
+    onEnter = [this] {
+      GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName, {}},
                        x > 330 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT, true);
     };
     onLeave = [] { GUI::removeTooltip(); };

@@ -85,7 +85,7 @@ void load() {
   for (auto& [number, screen] : Screens::all())
     for (auto& thing : screen.things)
       for (NPC& npc : ALL_NPCS)
-        if (thing.kind == "npc" && thing.word(0) == npc.key && hasText(screen.name)) npc.location = texts(screen.name);
+        if (thing.kind == "npc" && thing.word(0) == npc.key && hasText(screen.name)) npc.location = screen.title();
   for (NPC& npc : ALL_NPCS) {
     findTexts(npc);
     if (!npc.quest.empty()) questList.push_back(&npc);

@@ -22,6 +22,12 @@ bool Gate::opens() const {
   return (item && item->quantity > 0) != until;
 }
 
+Texts MapScreen::title() const {
+  Texts all = texts(name);
+  for (std::string& one : all) one += "  " + std::to_string(place.x) + ", " + std::to_string(place.y);
+  return all;
+}
+
 bool MapScreen::Thing::says(std::string_view word) const {
   return std::any_of(words.begin(), words.end(), [&](const Piece& one) { return one == word; });
 }

@@ -10,6 +10,7 @@
 
 #include "battle/battles.h"
 #include "data/reader.h"
+#include "data/texts.h"
 #include "stage/matrix.h"
 #include "world/cell.h"
 
@@ -35,6 +36,7 @@ struct MapScreen {
   int frame = 0;  // its number
   Cell place;     // column and row in the world
   std::string name, area, theme, music;
+  Texts title() const;                             // "Greenwood  2, 7", as the world map calls it
   bool border = false;                             // leaves the area as it was
   std::pair<std::string, std::string> musicAfter;  // event, tune
   std::vector<int> warps;                          // warp points that open here

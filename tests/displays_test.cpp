@@ -220,6 +220,9 @@ TEST_F(Displays, ResistancesAreWrittenAsWhatTheyKeepOff) {
   for (auto& [factor, element, text, colour] : table)
     EXPECT_EQ(FoeStats::written(factor, element), std::pair(std::string(text), stage::rgb(colour))) << factor;
   EXPECT_EQ(FoeStats::written(1, true).first, "");
+  setLanguage(GERMAN);
+  EXPECT_EQ(FoeStats::written(2 / 3., true).first, "33,3%");
+  setLanguage(ENGLISH);
 }
 
 TEST_F(Displays, NumbersComeAndGo) {

@@ -22,14 +22,6 @@ constexpr stage::Box page{-146, -14, 420, 352};
 constexpr stage::Colour weak = stage::rgb(0xff0000);
 constexpr double cell = 32.6, left = 14.5, elementsTop = 163, statusesTop = 228, buffsTop = 293;
 
-// With one decimal at most.
-std::string plain(double value) {
-  std::string text = std::to_string(std::round(value * 10) / 10);
-  text.erase(text.find_last_not_of('0') + 1);
-  if (text.back() == '.') text.pop_back();
-  return text == "-0" ? "0" : text;
-}
-
 }  // namespace
 
 // One resistance: its symbol and percentage; dim for factor 1.
@@ -64,7 +56,7 @@ std::pair<std::string, stage::Colour> FoeStats::written(double factor, bool elem
   stage::Colour colour = stage::rgb(0xffffff);
   if (factor > 1) colour = weak;
   if (factor < 0 && element) colour = stage::rgb(0x33ff00);
-  return {plain(percent) + "%", colour};
+  return {GUI::formatNumber(percent, 1) + "%", colour};
 }
 
 FoeStats::FoeStats() : Popup("foeStats") {
@@ -82,7 +74,7 @@ FoeStats::FoeStats() : Popup("foeStats") {
 
 void FoeStats::display(const Foe& foe) {
   name = nameOf(const_cast<Foe*>(&foe));
-  level = text("word.levelShort") + " " + plain(foe.level);
+  level = text("word.levelShort") + " " + GUI::formatNumber(foe.level, 1);
   description = descriptionOf(&foe.kind);
   auto stat = [&](Stats::Id id) { return GUI::formatSum(std::lround(foe.getStat(id))); };
   defence = stat(Stats::DEFENCE);

@@ -6,6 +6,8 @@
 #include "battle/battle.h"
 #include "complaints.h"
 #include "data/foe_kinds.h"
+#include "interface/gui.h"
+#include "interface/question.h"
 #include "pilot/pilot.h"
 #include "save/record.h"
 #include "save/save_data.h"
@@ -200,6 +202,11 @@ key return
 wait 14)");
   EXPECT_EQ(language(), ENGLISH);
   EXPECT_TRUE(stage::root().find("mainMenu.medals"));
+  Question::tell(stage::root(), "Only an OK, opened by a click somewhere else");
+  play("move 20,20\nkey return");
+  EXPECT_FALSE(stage::root().find("question"));
+  play("page medals\nkey up\nkey up\nwait 12");
+  EXPECT_TRUE(GUI::tooltip) << "how to win a medal";
   play("page options\nmove optionsPage.music\nkey left\nkey left\nkey right");
   EXPECT_EQ(Options::music, 75);
 }

@@ -2,8 +2,10 @@
 
 #include <cmath>
 
+#include "data/medals.h"
 #include "data/texts.h"
 #include "state/progress.h"
+#include "state/wrapper.h"
 
 namespace GUI {
 
@@ -56,6 +58,21 @@ std::vector<Icon*> createWardrobe(stage::Clip& owner, Equip::Type type, const Ic
     }
     Icon& icon = createIcon(owner, piece, choose, {.enabled = free(*piece), .mode = Icon::EQUIP, .param = tag});
     icon.showWearer();
+    icons.push_back(&icon);
+  }
+  return icons;
+}
+
+std::vector<Icon*> createMedals(stage::Clip& owner) {
+  std::vector<Icon*> icons;
+  for (Medal* medal : Medals::MEDALS_DISPLAY) {
+    Icon& icon = createIcon(owner, medal, {}, {.mode = Icon::MEDAL, .tooltipLayer = true});
+    // The wrapper may keep a list of its own, so a press reports the medal again.
+    if (medal->unlocked)
+      icon.onChoose = [&icon, medal](const Thing&) {
+        Wrapper::sendMessage("unlockMedal", {medal->id});
+        icon.showTooltip();
+      };
     icons.push_back(&icon);
   }
   return icons;

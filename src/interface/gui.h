@@ -29,6 +29,8 @@ void createIconMatrix(const std::vector<Icon*>& icons, int columns = 3, double l
 // Icons of the owned pieces of this type, marked with their wearer; null for the others. `free`: can it be chosen?
 std::vector<Icon*> createWardrobe(stage::Clip& owner, Equip::Type type, const Icon::OnClick& choose,
                                   const std::function<bool(const Equip&)>& free, int tag = -1);
+// Icons of all medals that are shown, with their conditions as tooltips.
+std::vector<Icon*> createMedals(stage::Clip& owner);
 // 0: all of them; else only those with this tag.
 void removeIcons(int tag = 0);
 

@@ -83,6 +83,12 @@ void goBack() {
     if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(middle(*button));
 }
 
+// Presses what the pointer is on. A question that has only an "OK" needs no aiming.
+void confirm() {
+  const Clip* ok = stage::root().find("question.ok");
+  press(ok && canBePressed(*ok) ? middle(*ok) : stage::pointer());
+}
+
 }  // namespace
 
 void steerByKeys() {
@@ -101,6 +107,6 @@ void steer(const Input& input) {
   }
   if (input.key == "up") lead({0, -1});
   if (input.key == "down") lead({0, 1});
-  if (input.key == "return" || input.key == "space") press(stage::pointer());
+  if (input.key == "return" || input.key == "space") confirm();
   if (input.key == "escape") goBack();
 }

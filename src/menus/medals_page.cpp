@@ -6,7 +6,6 @@
 #include "interface/gui.h"
 #include "menus/menu_page.h"
 #include "menus/pages.h"
-#include "state/wrapper.h"
 
 namespace {
 
@@ -16,27 +15,11 @@ class MedalsPage : public MenuPage {
     const auto& all = Medals::MEDALS_DISPLAY;
     panel(WHOLE, text("strip.medals"));
     // Smaller cells, so that all of them are seen at once.
-    constexpr int COLUMNS = 13;
     constexpr double SIZE = 0.74;
     auto& box = content->make<stage::Clip>("medals");
     box.moveTo(34, 42);
     box.scaleX = box.scaleY = SIZE;
-    std::vector<Icon*> icons;
-    for (Medal* medal : all) {
-      Icon& icon =
-          GUI::createIcon(box, medal, {},
-                          {.mode = Icon::MEDAL,
-                           .tooltip = icons.size() % COLUMNS < COLUMNS / 2 ? Tooltip::WORDS_RIGHT : Tooltip::WORDS_LEFT,
-                           .tooltipLayer = true});
-      // The wrapper may keep a list of its own, so a press reports the medal again.
-      if (medal->unlocked)
-        icon.onChoose = [&icon, medal](const Thing&) {
-          Wrapper::sendMessage("unlockMedal", {medal->id});
-          icon.showTooltip();
-        };
-      icons.push_back(&icon);
-    }
-    GUI::createIconMatrix(icons, COLUMNS, 0, 0, 17, -15.5);
+    GUI::createIconMatrix(GUI::createMedals(box), 13, 0, 0, 17, -15.5);
     const auto won = std::count_if(all.begin(), all.end(), [](Medal* medal) { return medal->unlocked; });
     auto style = kit::heading(17);
     style.outlineWidth = 0;

@@ -38,17 +38,21 @@ class Waiting : public Clip {
   }
 };
 
+// Medals tell their conditions where the pointer rests, also when keys have led it there.
+class MedalCase : public Clip {
+ public:
+  MedalCase() { frames = 2; }  // runs its script in every tick
+  void script() override { pointer.watch(*this); }
+
+ private:
+  RestingPointer pointer;
+};
+
 }  // namespace
 
 void medals(Clip& page) {
   auto& ground = panel(page, {140, 22, 720, 516}, "title.medals");
-  std::vector<Icon*> icons;
-  Icon::text = " ";
-  for (Medal* medal : Medals::MEDALS_DISPLAY)
-    icons.push_back(&GUI::createIcon(
-        page, medal, [](const Thing& chosen) { Wrapper::sendMessage("unlockMedal", {std::get<Medal*>(chosen)->id}); },
-        {.enabled = medal->unlocked, .mode = Icon::MEDAL}));
-  Icon::text.clear();
+  const auto icons = GUI::createMedals(page.make<MedalCase>());
   GUI::createIconMatrix(icons, 13, 156 - stage::areaX, 46 - stage::areaY, 3);
   auto style = kit::heading(18);
   style.align = stage::TextStyle::centre;

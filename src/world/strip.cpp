@@ -79,8 +79,13 @@ class StripButton : public kit::Button {
     Button::draw(canvas);
     const double down = kit::pointed(*this) && stage::pressed() ? 3 : 0;
     canvas.picture(anim::mark("strip." + menu), Matrix::at(21.5, down, 0.48, 0.48));
-    auto style = kit::onButton(tone, 11.5);
-    kit::writeIn(canvas, {2, 20 + down, 63, 15}, text("strip." + menu), style);
+    const auto style = kit::onButton(tone, 11.5);
+    const std::string& caption = text("strip." + menu);
+    // A long word is made narrower, but stays as high as its neighbours.
+    const double narrower = std::min(1.0, 60 / stage::measureText(caption, style).width);
+    canvas.push(Matrix::at(33.5, 21 + down, narrower, 1));
+    kit::write(canvas, 0, 0, caption, style);
+    canvas.pop();
   }
   const std::string menu;  // the page that it opens
 };

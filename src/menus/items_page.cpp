@@ -59,11 +59,12 @@ class ItemsPage : public MenuPage {
     for (int i = 0; i < 4; ++i) sections.push_back({"p" + std::to_string(i), text(TITLES[i]), {}, {}});
     itemsSelect = &frame->make<Sections>("itemsSelect", sections, [this](int section) { selectItem(section + 1); });
     cursor = &GUI::createIcon(*this, {}, {}, {.mode = Icon::CURSOR});
+    cursor->scaleX = cursor->scaleY = 0.5;
   }
   void script() override {
     MenuPage::script();
     const stage::Point at = fromCanvas(stage::pointer());
-    cursor->moveTo(at.x - 25, at.y - 25);
+    cursor->moveTo(at.x + 16, at.y + 18);  // beside the hand, where it hides nothing that the player points at
   }
   void selectItem(int section);
 

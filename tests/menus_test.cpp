@@ -176,10 +176,16 @@ TEST_F(Menus, ForgingTakesItsMaterialsUpToTheTop) {
   press("content." + std::string(sword.key));
   EXPECT_FALSE(shown("upgrade"));
 
-  // A button beside the worn piece leads to the forge.
-  press("equips playerSelect.p4 f1");
+  // A button beside the worn piece leads to the forge, and "Back" leads the whole way back.
+  press("players card1.equips f1");
   EXPECT_EQ(menu().currentMenu, "forge");
   EXPECT_TRUE(shown("upgrade"));
+  press("page.back");
+  EXPECT_TRUE(shown("slot1")) << "the page of the same hero";
+  play("wait 13\npress page.back\nwait 13");
+  EXPECT_EQ(menu().currentMenu, "players");
+  press("page.back");
+  EXPECT_EQ(menu().currentMenu, "");
   press("equips playerSelect.p1 f1");  // this one can't be improved any more
   EXPECT_EQ(menu().currentMenu, "equips");
 }

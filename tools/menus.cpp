@@ -262,9 +262,7 @@ void pages() {
   shot("page-skills");
   run("press p2\npress cleanse");
   shot("page-skills-bonus");
-  run("press forge");
-  shot("page-forge-sections");
-  run("press forgeSelect.p0\npress " + std::string(upgradable(Equips::SWORDS).key));
+  run("press forge\npress forgeSelect.p0\npress " + std::string(upgradable(Equips::SWORDS).key));
   shot("page-forge");
   close();
   run("press items\npress itemsSelect.p0\npress cherry\nmove 300,180");

@@ -60,7 +60,7 @@ bool Equip::hasMaterials() const {
 }
 
 bool Equip::forge() {
-  if (!upgradable() || !hasMaterials()) return false;
+  if (!improvable()) return false;
   for (auto& material : materials[levelIndex()]) material.item->quantity -= material.count;
   level = std::max(level, 1) + 1;
   return true;

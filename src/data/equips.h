@@ -85,6 +85,7 @@ struct Equip {
 
   bool upgradable() const { return level < maxLevel(); }
   bool hasMaterials() const;
+  bool improvable() const { return upgradable() && hasMaterials(); }
   // Spends the materials and raises the level; false if either isn't possible.
   bool forge();
   bool equipped() const;

@@ -55,6 +55,7 @@ class EquipsPage : public HeroPage {
   void pointAt(Icon& icon) override {
     if (icon.param == Icon::IN_EQUIP_LIST) showStats(*std::get<Equip*>(icon.data));
   }
+  void openForge(Equip& piece);
   void selectEquip(Equip& worn);
   void selectEquip2(Equip& piece);
   void setEquip(Equip& piece);
@@ -101,12 +102,17 @@ void EquipsPage::show() {
                                      {.mode = Icon::EQUIP, .param = i + 1}));
     icons.back()->name = "slot" + std::to_string(i + 1);
     auto& forge = button("f" + std::to_string(i + 1), {left + 4, top + 53, 42, 22}, {}, "gold",
-                         [this, &piece] { quickForge(menu, piece); });
+                         [this, &piece] { openForge(piece); });
     forge.icon = anim::mark("strip.forge");
     forge.visible = &piece != Equips::empty;
-    if (!piece.upgradable() || !piece.hasMaterials()) forge.tint.alpha = 0.15f;
+    if (!piece.improvable()) forge.tint.alpha = 0.15f;
   }
   GUI::createIconMatrix(icons, 3, 309, 69, 24, 44);
+}
+
+void EquipsPage::openForge(Equip& piece) {
+  auto sameHero = [&menu = menu, &hero = hero(), before = goBack] { open(menu, "equips", hero, before); };
+  quickForge(menu, piece, sameHero);
 }
 
 // ---------------------------------------------------------------- choosing

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "anim/icon_art.h"
+#include "battle/player.h"
 #include "data/equips.h"
 #include "data/texts.h"
 #include "interface/gui.h"
@@ -10,6 +11,7 @@
 #include "menus/pages.h"
 #include "menus/piece_sheet.h"
 #include "stage/stage.h"
+#include "state/game.h"
 #include "state/medals.h"
 #include "world/splash.h"
 
@@ -18,7 +20,8 @@ using stage::Canvas;
 
 namespace {
 
-// Categories 1 to 10, in the order of the page's sections. Flairs fill the last two.
+// Categories are counted from 1, in the order of the page's sections. Flairs fill the last two.
+constexpr int CATEGORIES = 10;
 std::vector<Equip*> listOf(int category) {
   using namespace Equips;
   const std::vector<Equip*>* lists[] = {&SWORDS,    &STALVES,    &GUNS,        &BOWS,
@@ -26,6 +29,22 @@ std::vector<Equip*> listOf(int category) {
   if (category <= 8) return *lists[category - 1];
   const auto half = FLAIRS.begin() + 18;
   return category == 9 ? std::vector<Equip*>(FLAIRS.begin(), half) : std::vector<Equip*>(half, FLAIRS.end());
+}
+
+// Hats and armour occur twice, so the names of those who wear them are added.
+std::string titleOf(int category) {
+  static constexpr const char* kinds[] = {"kind.sword",  "kind.staff", "kind.gun",    "kind.bow",   "kind.hat",
+                                          "kind.armour", "kind.hat",   "kind.armour", "kind.flair", "kind.flair"};
+  const std::string& kind = text(kinds[category - 1]);
+  if (category == 5 || category == 6) return kind + " (" + text("hero.1") + ", " + text("hero.3") + ")";
+  if (category == 7 || category == 8) return kind + " (" + text("hero.4") + ", " + text("hero.2") + ")";
+  return kind;
+}
+
+bool hasImprovable(int category) {
+  auto pieces = listOf(category);
+  return std::any_of(pieces.begin(), pieces.end(),
+                     [](const Equip* piece) { return piece && piece->owned && piece->improvable(); });
 }
 
 // 9 for all flairs.
@@ -40,18 +59,12 @@ int categoryOf(const Equip& piece) {
 class ForgePage : public MenuPage {
  public:
   explicit ForgePage(MapMenu& menu) : MenuPage(menu) {
-    static constexpr const char* kinds[] = {"kind.sword",  "kind.staff", "kind.gun",    "kind.bow",   "kind.hat",
-                                            "kind.armour", "kind.hat",   "kind.armour", "kind.flair", "kind.flair"};
     std::vector<Sections::Section> sections;
-    for (int i = 0; i < 10; ++i) {
-      auto list = listOf(i + 1);
-      // Hats and armour occur twice, so the names of those who wear them are added.
-      std::string kind = text(kinds[i]);
-      if (i == 4 || i == 5) kind += " (" + text("hero.1") + ", " + text("hero.3") + ")";
-      if (i == 6 || i == 7) kind += " (" + text("hero.4") + ", " + text("hero.2") + ")";
-      sections.push_back({"p" + std::to_string(i), "", anim::icon(list.front()->icon), kind});
-    }
+    for (int category = 1; category <= CATEGORIES; ++category)
+      sections.push_back(
+          {"p" + std::to_string(category - 1), "", anim::icon(listOf(category).front()->icon), titleOf(category)});
     forgeSelect = &frame->make<Sections>("forgeSelect", sections, [this](int number) { selectForge(number + 1); });
+    selectForge(menu.previousChoice ? menu.previousChoice : categoryOf(*Game::party.front()->weapon));
   }
   void selectForge(int category);
   void selectForgeEquip(Equip& piece);
@@ -75,7 +88,8 @@ void ForgePage::showList(const char* hint) {
   clear();
   const int category = menu.previousChoice;
   forgeSelect->light(category - 1);
-  panel(RIGHT, text("forge.title"));
+  for (int i = 0; i < CATEGORIES; ++i) forgeSelect->shine(i, i + 1 == category || hasImprovable(i + 1));
+  panel(RIGHT, titleOf(category));
   panel(LEFT);
   std::vector<Icon*> icons;
   for (Equip* piece : listOf(category)) {
@@ -154,13 +168,14 @@ void ForgePage::upgrade() {
 
 }  // namespace
 
-void quickForge(MapMenu& menu, Equip& piece) {
+void quickForge(MapMenu& menu, Equip& piece, std::function<void()> goBack) {
   if (!piece.upgradable()) return menu.splash->refuse(text("forge.max"));
   if (!piece.hasMaterials()) return menu.splash->refuse(text("splash.noitems"));
+  menu.previousChoice = categoryOf(piece);
   if (!menu.openMenu("forge")) return;
   stage::ignoreDoubleClick();
   auto& page = *static_cast<ForgePage*>(menu.openPage());
-  page.selectForge(categoryOf(piece));
+  page.goBack = std::move(goBack);
   page.selectForgeEquip(piece);
 }
 

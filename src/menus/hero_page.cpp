@@ -69,10 +69,12 @@ void HeroPage::selectPlayer(Player& chosen) {
   show();
 }
 
-void HeroPage::open(MapMenu& menu, const std::string& name, Player& hero) {
+void HeroPage::open(MapMenu& menu, const std::string& name, Player& hero, std::function<void()> goBack) {
   if (!menu.openMenu(name)) return;
   stage::ignoreDoubleClick();
-  if (auto* page = dynamic_cast<HeroPage*>(menu.openPage())) page->selectPlayer(hero);
+  auto& page = *static_cast<HeroPage*>(menu.openPage());
+  page.goBack = std::move(goBack);
+  page.selectPlayer(hero);
 }
 
 // ---------------------------------------------------------------- numbers

@@ -24,8 +24,8 @@ class HeroPage : public MenuPage {
   // `bar`: where the bar of heads begins.
   HeroPage(MapMenu& menu, double bar);
   void selectPlayer(Player& hero);
-  // Opens the page "equips", "stats" or "skills" with this hero chosen.
-  static void open(MapMenu& menu, const std::string& page, Player& hero);
+  // Opens the page "equips", "stats" or "skills" with this hero chosen. `goBack`: see MenuPage.
+  static void open(MapMenu& menu, const std::string& page, Player& hero, std::function<void()> goBack);
 
  protected:
   Player& hero() const;

@@ -318,9 +318,12 @@ void resetStatBoostingItems(Player& hero) {
   hero.capHPMP();
 }
 
-void openFood(MapMenu& menu) {
+void openFood(MapMenu& menu, std::function<void()> goBack) {
+  if (!menu.openMenu("items")) return;
   stage::ignoreDoubleClick();
-  if (menu.openMenu("items")) static_cast<ItemsPage*>(menu.openPage())->selectItem(FOOD);
+  auto& page = *static_cast<ItemsPage*>(menu.openPage());
+  page.goBack = std::move(goBack);
+  page.selectItem(FOOD);
 }
 
 void addItemsPage() {

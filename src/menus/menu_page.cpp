@@ -5,6 +5,7 @@
 #include "data/texts.h"
 #include "interface/gui.h"
 #include "stage/sound.h"
+#include "stage/stage.h"
 #include "state/options.h"
 #include "world/splash.h"
 
@@ -19,7 +20,9 @@ MenuPage::MenuPage(MapMenu& menu) : Clip("page"), menu(menu) {
   back = &frame->make<kit::Button>(63, 34, text("word.back"), "red");
   back->name = "back";
   back->moveTo(300, BUTTON_Y);
-  back->onPress = [&menu] {
+  back->onPress = [this, &menu] {
+    stage::ignoreDoubleClick();  // the page that opens now has a back button, too
+    if (goBack) return goBack();
     stage::playSound("press");
     menu.closeMenus();
   };
@@ -152,3 +155,5 @@ Sections::Sections(const std::string& name, const std::vector<Section>& sections
 void Sections::light(int section) {
   for (int i = 0; i < int(buttons.size()); ++i) buttons[std::size_t(i)]->tone = i == section ? "gold" : "blue";
 }
+
+void Sections::shine(int section, bool on) { buttons[std::size_t(section)]->tint.alpha = on ? 1 : 0.5f; }

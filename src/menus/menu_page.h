@@ -16,6 +16,9 @@ class MenuPage : public stage::Clip {
   void script() override;
   void draw(stage::Canvas& canvas) const override;
 
+  // Opens the page that has led to this one, for "Back". Empty: it leads to the land.
+  std::function<void()> goBack;
+
   // In coordinates of the game area, like all children of a page. LEFT shows details, RIGHT what can be chosen.
   static constexpr stage::Box LEFT{9, 19, 266, 372}, RIGHT{284, 19, 408, 372}, WHOLE{9, 19, 683, 372};
   static constexpr double BUTTON_Y = 349;  // y of the lowest buttons
@@ -65,7 +68,8 @@ class Sections : public stage::Clip {
     std::string hint;  // tooltip, for a section with an icon instead of a caption
   };
   Sections(const std::string& name, const std::vector<Section>& sections, std::function<void(int)> choose);
-  void light(int section);
+  void light(int section);           // the open one
+  void shine(int section, bool on);  // one in which there is something to do
 
  private:
   std::vector<kit::Button*> buttons;

@@ -60,7 +60,8 @@ class Card : public kit::Panel {
     }
     GUI::createIconMatrix(icons, 6, 14, 69, 1.8);
 
-    auto open = [this, &menu](const char* other) { HeroPage::open(menu, other, hero); };
+    auto party = [&menu] { menu.openMenu("players"); };
+    auto open = [this, &menu, party](const char* other) { HeroPage::open(menu, other, hero, party); };
     struct Use {
       const char *name, *caption, *tone;
       std::function<void()> run;
@@ -69,7 +70,7 @@ class Card : public kit::Panel {
                         {"stats", "party.stats", "blue", [open] { open("stats"); }},
                         {"move", "party.move", "gold", [&page, position] { page.cardMove(position); }},
                         {"skills", "strip.skills", "blue", [open] { open("skills"); }},
-                        {"food", "party.food", "green", [&menu] { openFood(menu); }}};
+                        {"food", "party.food", "green", [&menu, party] { openFood(menu, party); }}};
     std::vector<std::string> captions;
     for (auto& use : uses) captions.push_back(text(use.caption));
     const auto widths = shareRow(captions, 312, 1);

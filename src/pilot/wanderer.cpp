@@ -479,7 +479,7 @@ void Wanderer::prepare() {
           piece && !press({"equips", who, "slot" + place, list + std::string(piece->key)}))
         return;
       Equip* worn = hero->slot(slot);
-      while (worn && worn->upgradable() && worn->hasMaterials()) {
+      while (worn && worn->improvable()) {
         const int level = worn->level;
         if (!press({"equips", who, "f" + place, "upgrade"}) || worn->level == level) return;
       }

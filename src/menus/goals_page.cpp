@@ -211,7 +211,7 @@ void GoalsPage::drawStats(Canvas& canvas) const {
     canvas.picture(anim::mark(value(id)), Matrix::at(x + 2.5, y + 2, 0.38, 0.38));
     auto right = kit::body(14);
     right.align = stage::TextStyle::right;
-    const std::string number = std::to_string(id == Stats::HP ? foe->maxHP : std::lround(foe->getStat(id)));
+    const std::string number = GUI::formatSum(id == Stats::HP ? foe->maxHP : std::lround(foe->getStat(id)));
     kit::write(canvas, x + 112, y + 1.5, number, right);
     kit::writeIn(canvas, {x + 24, y + 2, 85 - stage::measureText(number, right).width, 19},
                  text("stat." + std::string(value(id)) + ".short"), kit::caption(11.5));

@@ -31,7 +31,8 @@ const struct Profile {
   char folder[32] = "/tmp/valdrune4-tests-XXXXXX";
   bool own = !getenv("VALDRUNE_TESTS") && mkdtemp(folder);
   Profile() {
-    setenv("LC_ALL", "C", 1);  // the first start is in Chinese, whatever the desktop's language
+    setenv("LC_ALL", "C", 1);
+    setenv("LANGUAGE", "zh", 1);  // the first start is in Chinese, whatever the desktop's language
     if (!own) return;
     for (auto* name : {"HOME", "TMPDIR", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "VALDRUNE_TESTS"}) setenv(name, folder, 1);
   }

@@ -185,6 +185,15 @@ TEST_F(Title, ClosingTheWindowAsksWhileSomethingCanBeLost) {
   EXPECT_FALSE(stage::root().find("question"));
 }
 
+TEST_F(Title, SpeaksTheDesktopsLanguageFromTheStart) {
+  for (auto [desktop, spoken] : {std::pair("de_AT", GERMAN), {"it:es", SPANISH}, {"pl", ENGLISH}, {"zh", CHINESE}}) {
+    stage::finishDrawing();  // painters read the environment
+    setenv("LANGUAGE", desktop, 1);
+    play("open");
+    EXPECT_EQ(language(), spoken) << desktop;
+  }
+}
+
 TEST_F(Title, KeysAreEnough) {
   play(R"(start
 key down

@@ -119,11 +119,12 @@ static void close() {
                                                              {"no", text("quit.no"), "gold", {}}});
 }
 
-// Until the player has chosen a language, use the desktop's.
+// Until the player has chosen a language, use the desktop's, or English if the game doesn't speak that one.
 static void greet() {
   if (!stage::readStore("VDR4options").isNull()) return;
   for (auto& name : stage::desktopLanguages())
     if (int known = languageNamed(name); known >= 0) return setLanguage(known);
+  setLanguage(ENGLISH);
 }
 
 static void drawHandAndIcon() {
@@ -138,11 +139,7 @@ static void drawHandAndIcon() {
 // Tells the player now if saves can't be written, not after hours of play.
 static void testStores(LanguageSelect& languages) {
   auto tell = [page = stage::Link<LanguageSelect>(languages)](bool written) {
-    if (written || !page) return;
-    // Before anybody has chosen, language() is CHINESE as well: add the English text.
-    const Texts words = texts("save.cannotWrite");
-    Question::tell(*page,
-                   language() == CHINESE ? words[CHINESE] + "\n" + words[ENGLISH] : words[std::size_t(language())]);
+    if (!written && page) Question::tell(*page, text("save.cannotWrite"));
   };
   stage::writeStore(
       "VDR4test", stage::Json::object({{"derp", "this is to check if files can be created on this computer."}}), tell);

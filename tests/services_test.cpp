@@ -329,6 +329,13 @@ TEST_F(Overlay, DeadServicesKeepNobodyOut) {
     StandIns::forget();
     setLanguage(0);
   }
+  // Except where a service limits how long minors play: there, pulling out the cable leads nowhere.
+  Settings::set("player.id", "7");
+  StandIns::next("/", {{.silent = true}, {.silent = true}});
+  play("open\nwait 155\npress window_button1\nwait 155");
+  EXPECT_EQ(buttons(), "|" + text("service.retry") + "|");
+  Settings::set("player.id", "");
+  StandIns::forget();
   // Without any address nobody is asked at all, whatever the clock says.
   for (auto* service : {"probe", "version"}) Settings::set(service, "");
   for (std::time_t wrong : {std::time_t(1), std::time_t(1) << 33}) {

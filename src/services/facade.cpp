@@ -41,7 +41,7 @@ VerifyTool::VerifyTool()
   verifyPanels.onQuit = Options::exitGame;
   appDebug(VerifyPanels::GetDeviceId());
   VerifyPanels::UseDizozVerify = UseVerifyGov;
-  VerifyPanels::ShowLogoutButton = UseVerifyGov && !Settings::value("accounts").empty();
+  VerifyPanels::ShowLogoutButton = UseVerifyGov && limitsPlay();
   VerifyPanels::ShowBackupButton = UseVerifyGov && VerifySaveFileManager::isOpen();
   if (UseVerifyGov) {
     verifyGov = std::make_unique<VerifyGov>(*this);
@@ -63,11 +63,17 @@ VerifyTool::~VerifyTool() {
 
 // ---------------------------------------------------------------- what the game tells and asks
 
+bool VerifyTool::limitsPlay() {
+  if (UseVerifyGov) return !Settings::value("accounts").empty();
+  return !Settings::value("heartbeat").empty() && !Settings::value("player.id").empty();
+}
+
+// Lines 3 and 4 tell the rules for minors, which are true only where a service sees to them.
 std::string VerifyTool::AgeTip() {
-  std::string words;
-  for (int line = 1; line <= 5; ++line)
-    words += (line > 1 ? "<br>" : "") + text("title.ageText." + std::to_string(line));
-  return words;
+  const bool limited = limitsPlay();
+  std::string words = text("title.ageText.1") + "<br>" + text("title.ageText.2") + "<br>";
+  if (limited) words += text("title.ageText.3") + "<br>" + text("title.ageText.4") + "<br>";
+  return words + text("title.ageText.5", {limited ? "4" : "3"});
 }
 
 void VerifyTool::showAgeTip() {

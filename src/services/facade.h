@@ -30,6 +30,8 @@ class VerifyTool {
 
   // ---- what the game tells and asks
 
+  // Whether a service registers players and decides for how long they may play.
+  static bool limitsPlay();
   static std::string AgeTip();  // the text of the age notice
   static void showAgeTip();
   static void subscribeVDR5();  // opens the page of the next game

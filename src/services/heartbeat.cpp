@@ -36,7 +36,7 @@ VerifyQelmAntiaddiction::~VerifyQelmAntiaddiction() {
 void VerifyQelmAntiaddiction::startAntiAddiction(const std::optional<VerifyQelmUserInfo>& record) {
   stopAntiAddiction();
   heartErrorCount = 0;
-  if (!record || Settings::value("heartbeat").empty()) return;
+  if (!record) return;
   userInfo = *record;
   firstHeart();
 }

@@ -79,12 +79,13 @@ void VerifyQelm::onNetStatusChanged(bool available) {
       text("service.noNetwork"), [this] { startCheckNetwork(); }, [this] { startPrivacyAgreement(); });
 }
 
-// A dead service must not block a game that needs none: after two failures the player may go on without it.
+// A dead service must not block a game that needs none: after two failures the player may go on without it. Not
+// where play is limited: pulling out the cable would lift every limit.
 void VerifyQelm::openRetry(const std::string& words, std::function<void()> again, std::function<void()> on) {
   const std::string &title = text("service.notice"), &retry = text("service.retry");
   if (isTest) return verifyPanels.openWindowOfTwoButton(title, words, text("service.skip"), retry, on, again);
   ++failures;
-  if (failures < 2) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
+  if (failures < 2 || VerifyTool::limitsPlay()) return verifyPanels.openWindowOfOneButton(title, words, retry, again);
   verifyPanels.openWindowOfTwoButton(
       title, words, text("service.play"), retry,
       [this, on] {
@@ -174,9 +175,9 @@ void VerifyQelm::afterVersionVerify() {
   verifyPanels.openHealthAnnouncement([this] {
     verifyPanels.openLogoPanel([this] {
       showMask();
-      const std::string& id = Settings::value("player.id");
-      if (id.empty()) return onUserInfoCompleted({});
-      onUserInfoCompleted(VerifyQelmUserInfo{id, Settings::value("player.nick"), Settings::value("player.type")});
+      if (!VerifyTool::limitsPlay()) return onUserInfoCompleted({});
+      onUserInfoCompleted(VerifyQelmUserInfo{Settings::value("player.id"), Settings::value("player.nick"),
+                                             Settings::value("player.type")});
     });
   });
 }

@@ -48,7 +48,8 @@ class Accounts : public Overlay {
   }
 
   void open() {
-    play("open\nwait 122\npress realname_registration_window.button\npress button_close_age_tip");
+    // While the age notice is open, no key reaches the form behind it.
+    play("open\nwait 122\npress realname_registration_window.button\ntype x\nkey return\npress button_close_age_tip");
     EXPECT_EQ(shown(), "login_panel");
   }
   void write(const char* field, const std::string& words) {

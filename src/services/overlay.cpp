@@ -74,6 +74,7 @@ void VerifyPanels::focusOn(Field* chosen) {
   if (field) field->chosen = false;
   field = chosen;
   if (field) field->chosen = true;
+  steered = false;
   holdTheKeys();
 }
 

@@ -172,10 +172,11 @@ class VerifyPanels : public stage::Clip {
   std::string_view shown;
   stage::Clip& sheet;  // undoes the overlay's place and scale: children use canvas pixels
   stage::Link<stage::Clip> ground, panel, process, popup, console;
-  stage::Link<Field> field;  // has the keyboard
-  Action onReturnKey;        // run by the return key
-  bool steered = false;      // arrow keys have chosen a button, which return then presses
-  int spoken = 0;            // the language of the blank panel
+  stage::Link<Field> field;    // has the keyboard
+  stage::Link<Field> covered;  // gets it back when the age notice closes
+  Action onReturnKey;          // run by the return key
+  bool steered = false;        // arrow keys have chosen a button, which return then presses
+  int spoken = 0;              // the language of the blank panel
   std::function<void()> makeInput;
   std::string restricted;
   int maxLength = 0;

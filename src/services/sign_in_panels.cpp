@@ -148,14 +148,20 @@ void VerifyPanels::openRegistRequestPanel() { holdForm(text("account.registering
 
 void VerifyPanels::showRealNameRegistrationTip(Action action) {
   if (!panel) return;
-  auto& window = panel->make<Shade>("realname_registration_window", 0.55);
+  panel->removeChildren();  // the health advice, which the window would cover up to the middle of a line
+  auto& window = panel->make<Shade>("realname_registration_window", ground ? 0 : 0.55);
   addWindow(window, text("account.tip"), text("account.realName"),
             {{{}, {"button", text("account.confirm"), std::move(action)}, {}}});
 }
 
 void VerifyPanels::toggleAgeTipWindow() {
   if (!panel) return;
-  if (auto* open = panel->find("age_tip_window")) return open->remove();
+  if (auto* open = panel->find("age_tip_window")) {
+    open->remove();
+    return focusOn(covered.get());
+  }
+  covered = field;
+  focusOn(nullptr);
   auto& window = panel->make<Shade>("age_tip_window", 0.55);
   addWindow(window, text("title.ageNotice"), VerifyTool::AgeTip(),
             {{{}, {"button_close_age_tip", text("word.ok"), [this] { toggleAgeTipWindow(); }}, {}}});

@@ -36,6 +36,7 @@ stage::Clip& lamp(stage::Clip& on, const char* name, const char* mark) {
 }  // namespace
 
 MiniOptions::MiniOptions(bool fullscreen) : Clip("miniOptions") {
+  frames = 2;  // runs update() in every tick, since options also change elsewhere
   iq = &lamp(make<Switch>(*this, "quality", 0, Options::toggleQuality), "iq", "button-quality");
   iso = &lamp(make<Switch>(*this, "sound", 31, Options::toggleSound), "iso", "button-sound");
   im = &lamp(make<Switch>(*this, "music", 62, Options::toggleMusic), "im", "button-music");

@@ -129,11 +129,17 @@ LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSel
                                  });
     choice.name = "language" + std::to_string(i);
     choice.textSize = 22;
-    choice.chosen = i == language();  // the language of last time
+    choices.push_back(&choice);
   }
+  frames = 2;  // runs script() in every tick
   title::sequel(*this);
   auto& switches = make<MiniOptions>(false);
   switches.moveTo(893 - stage::areaX, 511 - stage::areaY);
+}
+
+// Marks the language of last time, which options from a wrapper or the cloud may bring while the page is open.
+void LanguageSelect::script() {
+  for (int i = 0; i < LANGUAGES; ++i) choices[std::size_t(i)]->chosen = i == language();
 }
 
 void LanguageSelect::wakeIdols() { make<Minigame>().setDepth(2); }  // in front of valley and logo

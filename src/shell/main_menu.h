@@ -2,9 +2,14 @@
 #pragma once
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "stage/clip.h"
 #include "state/progress.h"
+
+namespace kit {
+class Button;
+}
 
 namespace MainMenu {
 
@@ -30,5 +35,9 @@ bool beginWith(const std::string& text);
 class LanguageSelect : public stage::Clip {
  public:
   explicit LanguageSelect(std::function<void()> chosen);
+  void script() override;
   void wakeIdols();  // starts the minigame, once nothing covers the page any more
+
+ private:
+  std::vector<kit::Button*> choices;
 };

@@ -16,5 +16,5 @@ void Links::openLink(const std::string& address) {
   if (address.empty()) notice(text("title.linkSleeps"));
   else if (Wrapper::connected && Options::applicationFeatures && stage::isWebPage(address))
     Wrapper::sendMessage("openLink", {address});
-  else stage::openLink(address);
+  else stage::openLink(address, [] { notice(text("title.noBrowser")); });
 }

@@ -316,7 +316,7 @@ bool isWebPage(const std::string& url) {
   return (scheme == "http" || scheme == "https") && host && *host && plain;
 }
 
-bool openLink(const std::string& url) {
+bool openLink(const std::string& url, std::function<void()> failed) {
   if (!isWebPage(url)) {
     log("not a link to the web");
     return false;
@@ -326,10 +326,13 @@ bool openLink(const std::string& url) {
     return true;
   }
   // Finding the browser can take a while, and the game doesn't wait for it.
-  network().run([url] {
+  network().run([url, failed = std::move(failed)] {
     GError* error = nullptr;
-    if (!g_app_info_launch_default_for_uri(url.c_str(), nullptr, &error))
-      post([reason = takeMessage(error)] { log("no browser: ", reason); });
+    if (g_app_info_launch_default_for_uri(url.c_str(), nullptr, &error)) return;
+    post([reason = takeMessage(error), failed] {
+      log("no browser: ", reason);
+      if (failed) failed();
+    });
   });
   return true;
 }

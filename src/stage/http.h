@@ -40,8 +40,9 @@ std::string urlEncoded(std::string_view text);
 std::string formEncoded(const Fields& fields);  // a=1&b=2, each encoded
 Fields formDecoded(std::string_view text);
 
-// Opens a page in the player's browser. False if isWebPage() is: only http and https are allowed.
-bool openLink(const std::string& url);
+// Opens a page in the player's browser. False if isWebPage() is: only http and https are allowed. `failed` is called in
+// a later tick if there is no browser.
+bool openLink(const std::string& url, std::function<void()> failed = {});
 bool isWebPage(const std::string& url);
 // `taker` gets all links instead of the browser (tests); an empty function ends that.
 void onOpenLink(std::function<void(const std::string& url)> taker);

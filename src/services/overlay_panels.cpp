@@ -164,10 +164,13 @@ void VerifyPanels::openWindowPanel(const std::string& title, const std::string& 
                           if (stage::isWebPage(target)) openURL(target);
                           else if (link) link(target);
                         });
+  if (!ground) return;
+  // The choice of a language follows. The buttons here lie below it, so that an impatient click chooses none.
+  box.y = std::max(box.y, 450 - box.hitBox.height);
   struct Slime : Clip {
     void draw(Canvas& canvas) const override { drawSlime(canvas, {516, 3}, 0.52); }
   };
-  if (ground) box.make<Slime>().touchable = false;
+  box.make<Slime>().touchable = false;
 }
 
 void VerifyPanels::openWindowOfOneButton(const std::string& title, const std::string& words, const std::string& label,

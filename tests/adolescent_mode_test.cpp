@@ -6,14 +6,11 @@
 #include "data/texts.h"
 #include "interface/field.h"
 #include "on_overlay.h"
-#include "services/dates.h"
-#include "services/facade.h"
 #include "services/preferences.h"
 #include "services/settings.h"
 #include "services/stand_ins.h"
 #include "stage/clock.h"
 #include "stage/http.h"
-#include "stage/store.h"
 
 namespace {
 

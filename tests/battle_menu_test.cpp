@@ -14,7 +14,6 @@
 #include "interface/panels.h"
 #include "stage/stage.h"
 #include "state/options.h"
-#include "state/progress.h"
 #include "world/map_menu.h"
 
 namespace {

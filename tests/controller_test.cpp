@@ -7,7 +7,6 @@
 #include <cmath>
 
 #include "data/texts.h"
-#include "interface/panels.h"
 #include "on_overlay.h"
 #include "services/facade.h"
 #include "stage/store.h"

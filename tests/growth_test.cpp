@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <functional>
 
-#include "battle/rewards.h"
 #include "battle_rules.h"
 #include "data/constants.h"
 #include "data/foe_kinds.h"

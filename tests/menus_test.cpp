@@ -4,7 +4,6 @@
 
 #include <cmath>
 
-#include "battle/battle.h"
 #include "battle/player.h"
 #include "data/equips.h"
 #include "data/foe_kinds.h"
@@ -15,17 +14,14 @@
 #include "menus/hero_page.h"
 #include "pilot/pilot.h"
 #include "save/save_data.h"
-#include "shell/main.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
-#include "stage/store.h"
 #include "state/debug.h"
 #include "state/game.h"
 #include "state/options.h"
 #include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
-#include "world/npcs.h"
 
 namespace {
 

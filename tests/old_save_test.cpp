@@ -14,8 +14,8 @@
 #include "state/game.h"
 #include "state/medals.h"
 #include "state/options.h"
+#include "world/field_state.h"
 #include "world/map_menu.h"
-#include "world/maps.h"
 #include "world/npcs.h"
 
 using stage::Json;

@@ -1,5 +1,4 @@
 // The slots of the save page: nothing is overwritten or deleted before the player has agreed, and failures are told.
-#include "menus/save_menu.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -14,7 +13,6 @@
 #include "pilot/pilot.h"
 #include "save/save_data.h"
 #include "shell/main.h"
-#include "shell/main_menu.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"

@@ -4,7 +4,6 @@
 
 #include "services/dates.h"
 #include "services/preferences.h"
-#include "services/settings.h"
 #include "services/words.h"
 #include "stage/clock.h"
 #include "stage/http.h"

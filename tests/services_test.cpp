@@ -4,7 +4,6 @@
 #include "complaints.h"
 #include "data/texts.h"
 #include "on_overlay.h"
-#include "save/save_data.h"
 #include "services/device.h"
 #include "services/facade.h"
 #include "services/net_checker.h"
@@ -16,8 +15,6 @@
 #include "stage/http.h"
 #include "stage/store.h"
 #include "state/game.h"
-#include "state/medals.h"
-#include "state/options.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 

@@ -14,7 +14,6 @@
 #include "another_process.h"
 #include "complaints.h"
 #include "pilot/pilot.h"
-#include "stage/log.h"
 #include "stage/mailbox.h"
 #include "stage/sound_effects.h"
 #include "state/bgm.h"

@@ -3,18 +3,13 @@
 #include <filesystem>
 #include <set>
 
-#include "battle/battle.h"
 #include "complaints.h"
-#include "data/foe_kinds.h"
 #include "interface/gui.h"
 #include "interface/question.h"
 #include "pilot/pilot.h"
-#include "save/record.h"
 #include "save/save_data.h"
 #include "shell/main.h"
-#include "shell/main_menu.h"
 #include "shell/minigame.h"
-#include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/game.h"

@@ -11,7 +11,6 @@
 
 #include "another_process.h"
 #include "stage/stage.h"
-#include "stage/store.h"
 
 namespace files = std::filesystem;
 

@@ -26,12 +26,10 @@
 #include "data/texts.h"
 #include "pilot/auto_player.h"
 #include "pilot/wanderer.h"
-#include "stage/log.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/events.h"
 #include "state/game.h"
-#include "state/options.h"
 #include "state/progress.h"
 #include "world/map_player.h"
 

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "anim/icon_art.h"
-#include "anim/wardrobe.h"
+#include "data/reader.h"
 #include "stage/chance.h"
 #include "stage/stage.h"
 #include "state/options.h"

@@ -8,7 +8,6 @@
 namespace anim {
 
 using stage::Canvas;
-using stage::Matrix;
 using stage::Point;
 using Body = EffectScene::Body;
 using Place = EffectPlace;

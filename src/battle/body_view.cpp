@@ -8,7 +8,6 @@
 #include "battle/battle.h"
 #include "battle/foe.h"
 #include "battle/hero_figure.h"
-#include "battle/player.h"
 #include "battle/rider_clip.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
@@ -18,7 +17,6 @@
 
 using anim::Figure;
 using anim::Motion;
-using anim::Pose;
 
 namespace {
 

@@ -57,7 +57,7 @@ Foe::Foe(const FoeKind& made, int level, double x, double y, int scale) : kind(m
   if (Game::mode == Game::BATTLE) play(kind.begins);  // not for foes that the bestiary builds
 
   // What follows its defeat. `victory` replaces the default onDeath, which unlocks the medals on Game::onDeathList.
-  auto later = [this](const Script& script) { return [&script] { Events::run(script); }; };
+  auto later = [](const Script& script) { return [&script] { Events::run(script); }; };
   if (test(kind.victoryWhen) && !kind.victory.empty()) Game::onDeath = later(kind.victory);
   play(kind.medals);
   if (!kind.also.empty()) Game::onDeath2 = later(kind.also);

@@ -9,7 +9,6 @@
 #include "anim/motion.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
-#include "battle/facts.h"
 #include "battle/foe.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"

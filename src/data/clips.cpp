@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "stage/content.h"
-
 using data::Piece;
 
 int Timeline::frame(Name label) const {

@@ -7,7 +7,6 @@
 #include "anim/figure.h"
 #include "anim/icon_art.h"
 #include "battle/battle.h"
-#include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "data/equips.h"
 #include "data/foe_kinds.h"

@@ -4,7 +4,6 @@
 #include "battle/player.h"
 #include "data/equips.h"
 #include "data/foe_kinds.h"
-#include "data/items.h"
 #include "data/medals.h"
 #include "data/spells.h"
 

@@ -11,7 +11,6 @@
 #include "stage/stage.h"
 #include "state/options.h"
 
-using stage::Box;
 using stage::Canvas;
 using stage::Matrix;
 

@@ -15,7 +15,6 @@
 #include "world/map_player.h"
 #include "world/maps.h"
 
-using stage::Box;
 using stage::Canvas;
 using stage::Matrix;
 

@@ -5,7 +5,6 @@
 #include <sstream>
 
 #include "battle/battle.h"
-#include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/target_mc.h"

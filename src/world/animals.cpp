@@ -6,7 +6,6 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/medals.h"
-#include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/screen_fader.h"

@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "stage/stage.h"
 #include "state/options.h"
 
 namespace {

@@ -7,7 +7,6 @@
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/items.h"
-#include "interface/panels.h"
 #include "stage/stage.h"
 #include "state/debug.h"
 #include "state/game.h"

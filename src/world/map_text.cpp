@@ -7,7 +7,6 @@
 #include "battle/hero_figure.h"
 #include "battle/speech.h"
 #include "battle/ui/speech_box.h"
-#include "data/heroes.h"
 #include "data/texts.h"
 #include "interface/panels.h"
 #include "stage/content.h"

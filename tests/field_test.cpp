@@ -367,11 +367,15 @@ TEST_F(Field, TwoScenesAtOnceComeOneAfterTheOther) {
 }
 
 // What a scene needs may lie on its own screen: it begins at the first step after that.
-TEST_F(Field, ASceneWaitsForTheItemThatItNeeds) {
-  lay(13, "place: 1 6\nscene 0: axeTutorial needs axe at 5 3\n", {}, "");
+TEST_F(Field, ASceneWaitsForTheItemAndTheSwitchThatItNeeds) {
+  lay(13, "place: 1 6\nscene 0: axeTutorial needs axe at 5 3 when 620\n", {}, "");
   Items::axe->quantity = 0;
+  Maps::switchData[620] = true;
   play("map 13 4 3\nwalk 5 3\nexpect Maps.talking=false");
   Items::axe->quantity = 1;
+  Maps::switchData[620] = false;
+  play("walk 4 3\nwalk 5 3\nexpect Maps.talking=false");
+  Maps::switchData[620] = true;
   play("walk 4 3\nwalk 5 3\nexpect Maps.talking=true");
 }
 

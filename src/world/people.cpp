@@ -85,7 +85,8 @@ void SceneSpot::place() {
 }
 
 void SceneSpot::arrive(MapPlayer&) {
-  if (!scene.gate.opens()) return;  // asked at each step: what it needs may lie on this screen
+  // Asked at each step: what it needs may lie on this screen.
+  if (!scene.gate.opens() || !maps.holds(plan.when)) return;
   int& seen = Maps::sceneData[maps.screenNo()][scene.id];
   if (seen) return;
   seen = Maps::DONE;

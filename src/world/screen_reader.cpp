@@ -229,13 +229,17 @@ void readScene(MapScreen& screen, const Fact& fact) {
   scene.id = fact.number();
   scene.gate = gateIn(words);
   scene.dialogue = words[0].text;
-  if (words.size() > 1 && words[1] == "at") scene.cells = cellsIn(words, 2);
-  else if (words.size() > 1) words[1].wrong("a scene knows no " + std::string(words[1].text));
+  Condition when;
+  if (words.size() > 1 && words[1] == "at") {
+    when = conditionIn(words);
+    scene.cells = cellsIn(words, 2);
+  } else if (words.size() > 1) words[1].wrong("a scene knows no " + std::string(words[1].text));
   for (Cell cell : scene.cells) {  // a spot to step on, by the scene's place in the list
     MapScreen::Thing spot;
     spot.kind = "scene";
     spot.number = int(screen.scenes.size());
     spot.cell = cell;
+    spot.when = when;
     spot.line = fact.line;
     screen.things.push_back(spot);
   }

@@ -60,7 +60,8 @@ void Splash::refuse(const std::string& words) {
   const stage::Point corner = parent()->fromCanvas({stage::areaX, stage::areaY});
   const stage::Box size = stage::measureText(why, reason());
   const double half = size.width / 2 + 20;
-  moveTo(std::clamp(at.x, corner.x + half, corner.x + 700 - half), std::max(at.y - 18, corner.y + size.height + 24));
+  bubble = {std::clamp(at.x, corner.x + half, corner.x + 700 - half) - x,
+            std::max(at.y - 18, corner.y + size.height + 24) - y};
   go(REFUSED);
 }
 
@@ -96,7 +97,7 @@ void Splash::drawRefusal(stage::Canvas& canvas, double at) const {
   const auto style = reason();
   const stage::Box size = stage::measureText(why, style);
   const double shake = 6 * std::sin(at * 60) * std::max(0.0, 1 - at * 4), fade = std::min(1.0, (1 - at) / 0.12);
-  canvas.push(stage::Matrix::at(shake, 0), {float(fade)});
+  canvas.push(stage::Matrix::at(bubble.x + shake, bubble.y), {float(fade)});
   kit::draw(canvas, "tip", {-size.width / 2 - 12, -size.height - 14, size.width + 24, size.height + 14});
   kit::write(canvas, -style.width / 2, -size.height - 7, why, style);
   canvas.pop();

@@ -16,4 +16,5 @@ class Splash : public stage::Clip {
  private:
   void drawRefusal(stage::Canvas& canvas, double at) const;  // `at`: progress, 0 to 1
   std::string why;
+  stage::Point bubble;  // where the tip of the bubble with the reason is, seen from this clip
 };

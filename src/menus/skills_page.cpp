@@ -235,21 +235,27 @@ void SkillsPage::selectSkill(Spell& skill) {
 }
 
 void SkillsPage::showDescription(Clip& place, const Spell& skill) {
-  std::string title = skill.name[std::size_t(language())], caption;  // caption: of the numbers below
+  std::string title = skill.name[std::size_t(language())], rank, caption;  // caption: of the numbers below
   if (isBest(skill)) {
     caption = text("skills.best");
   } else if (!skill.level) {
-    title += " - " + text("menu.newSkill");
+    rank = text("menu.newSkill");
     caption = text("menu.baseStats");
   } else {
-    title += " - " + text("word.level") + "\u00a0" + std::to_string(skill.level);
+    rank = text("word.level") + "\u00a0" + std::to_string(skill.level);
     caption = text("skills.next");
   }
+  constexpr double wide = 156;
+  auto style = kit::heading(18);
+  style.colour = kit::text;
+  style.lineHeight = 1.15;
+  if (!rank.empty()) {
+    // No line ends with the dash.
+    const std::string line = title + " - " + rank;
+    title = stage::measureText(line, style).width <= wide ? line : title + "\n" + rank;
+  }
   place.make<Drawn>([=, &skill, bonus = menu.bonusSkill](Canvas& canvas) {
-    auto style = kit::heading(18);
-    style.colour = kit::text;
-    style.lineHeight = 1.15;
-    kit::writeIn(canvas, {97, 33, 156, bonus ? 40.0 : 66}, title, style);
+    kit::writeIn(canvas, {97, 33, wide, bonus ? 40.0 : 66}, title, style);
     // The heroes who can learn it.
     for (int number = 1; bonus && number <= 4; ++number) {
       const bool can = Spells::learnAllSkills || skill.playableBy(number);

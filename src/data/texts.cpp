@@ -103,6 +103,12 @@ std::string text(std::string_view key, std::initializer_list<std::string_view> v
   return fill(text(key), values);
 }
 
+std::string listed(const std::vector<std::string>& names) {
+  std::string list;
+  for (auto& name : names) list += (list.empty() ? "" : language() == CHINESE ? "、" : ", ") + name;
+  return list;
+}
+
 std::string fill(std::string_view pattern, std::initializer_list<std::string_view> values) {
   std::string result;
   for (std::size_t i = 0; i < pattern.size(); ++i) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace data {
 struct Piece;
@@ -30,6 +31,9 @@ Texts texts(std::string_view key);
 Texts texts(std::string_view key, const data::Piece& record);
 // Reports a missing text at the record's line, and names the file in which it belongs.
 void reportMissing(std::string_view key, const data::Piece& record);
+
+// "Cheese, Wool"
+std::string listed(const std::vector<std::string>& names);
 
 std::string fill(std::string_view pattern, std::initializer_list<std::string_view> values);
 // Small letters, also accented ones ("Ténèbres").

@@ -246,8 +246,13 @@ void Tooltip::quest() {
   small.width = widest;
   write("location", giver->location[language()], margin, small);
   down += stage::measureText(giver->location[language()], small).height;
-  write("quest", text("word.quest"), margin, figures());
-  down += lineHeight;
+  std::vector<std::string> names;
+  for (auto& [item, wanted] : giver->quest) names.push_back(nameOf(item));
+  auto words = figures();
+  words.width = widest;
+  const std::string wish = text("word.quest") + ' ' + listed(names);
+  write("quest", wish, margin, words);
+  down += stage::measureText(wish, words).height + 5;
   for (auto& [item, wanted] : giver->quest) {
     Icon::text = std::to_string(item->quantity) + "/" + std::to_string(wanted);
     icons.push_back(&GUI::createIcon(*this, item, {}, {.enabled = item->quantity >= wanted, .mode = Icon::ITEM}));

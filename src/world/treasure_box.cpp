@@ -32,7 +32,9 @@ TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods
     add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
   wide -= 7;
 
-  for (auto& good : goods) caption += (caption.empty() ? "" : language() ? ", " : "、") + good.name();
+  std::vector<std::string> names;
+  for (auto& good : goods) names.push_back(good.name());
+  caption = listed(names);
   if (mode == MapMenu::WANTED) caption = text("word.quest") + ' ' + caption;
   style.width = widest - 56;
   style.shrinkTo = 30;  // one line, or two of smaller letters

@@ -67,6 +67,12 @@ static Json* listed(const std::string& name) {
 
 bool isFilled(int slot) { return savedGame(nameOf(slot))["party"].size() > 0; }
 
+bool anyFilled() {
+  for (int slot = 1; slot <= autosave; ++slot)
+    if (isFilled(slot)) return true;
+  return false;
+}
+
 // The first empty file; 0 if there is none.
 static int freeFile() {
   for (int slot = 1; slot <= files; ++slot)

@@ -28,6 +28,7 @@ void saveGame(const std::string& name = "autosave", Saved saved = {});
 // Null for an empty slot.
 stage::Json savedGame(const std::string& name);
 bool isFilled(int slot);
+bool anyFilled();  // the autosave counts, too
 // Whether playing this save, or a new game if it is null, will replace the autosave of another story for good.
 bool costsAutosave(const stage::Json& record);
 // The saves by slot while Options::enableStores is off: the wrapper or the cloud keeps them then.

@@ -4,6 +4,7 @@
 #include "anim/icon_art.h"
 #include "data/texts.h"
 #include "interface/question.h"
+#include "save/save_data.h"
 #include "services/facade.h"
 #include "services/settings.h"
 #include "stage/stage.h"
@@ -64,21 +65,26 @@ void titlePage(Clip& page) {
   claim.moveTo(425 - stage::areaX, 158 - stage::areaY);
 
   auto to = [](const std::string& where) { return [where] { MainMenu::fadeTo(where); }; };
-  button(page, "newGame", {741, 252, 210, 52}, text("title.newGame"), "gold", "title.newGame", [] {
-    MainMenu::begin(0);
-  }).textSize = 21;
-  button(page, "continue", {751, 315, 190, 42}, text("title.continue"), "blue", "strip.save", [] {
-    MainMenu::fadeTo(Options::enableStores || Wrapper::filesComplete ? MainMenu::CONTINUE : MainMenu::LOADING);
-  });
+  // The large golden button is what the player most likely wants: to go on, once there is a save.
+  const bool goesOn = SaveData::anyFilled();
+  const Box small{751, goesOn ? 257.0 : 315.0, 190, 42}, large{741, goesOn ? 306.0 : 252.0, 210, 52};
+  auto& begin = button(page, "newGame", goesOn ? small : large, text("title.newGame"), goesOn ? "blue" : "gold",
+                       "title.newGame", [] { MainMenu::begin(0); });
+  auto& goOn = button(page, "continue", goesOn ? large : small, text("title.continue"), goesOn ? "gold" : "blue",
+                      "strip.save", [] {
+                        const bool ready = Options::enableStores || Wrapper::filesComplete;
+                        MainMenu::fadeTo(ready ? MainMenu::CONTINUE : MainMenu::LOADING);
+                      });
+  (goesOn ? goOn : begin).textSize = 21;
   button(page, "medals", {751, 369, 190, 42}, text("title.medals"), "violet", "strip.medals", to(MainMenu::MEDALS));
   button(page, "options", {751, 423, 190, 42}, text("title.options"), "teal", "strip.options", to(MainMenu::OPTIONS));
   button(page, "exit", {751, 477, 190, 42}, text("title.exit"), "red", "strip.quit", [] { Options::exitGame(); });
   sequel(page);
   ageBadge(page, {945 - stage::areaX, 505 - stage::areaY}).onClick = VerifyTool::showAgeTip;
 
-  auto small = kit::number(13);
-  small.align = stage::TextStyle::centre;
-  auto& version = page.make<kit::Label>(text("title.version") + " 2.0", small, "version");
+  auto tiny = kit::number(13);
+  tiny.align = stage::TextStyle::centre;
+  auto& version = page.make<kit::Label>(text("title.version") + " 2.0", tiny, "version");
   version.moveTo(500 - stage::areaX, 534 - stage::areaY);
   if (stage::takeBroken("VDR4misc")) Question::tell(page, text("title.medalsUnreadable"));
 }

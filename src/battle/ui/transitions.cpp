@@ -31,12 +31,6 @@ double eased(double part) {
   return part * part * (3 - 2 * part);
 }
 
-bool anybodySaved() {
-  for (int slot = 1; slot <= SaveData::autosave; ++slot)
-    if (SaveData::isFilled(slot)) return true;
-  return false;
-}
-
 // Slanting dark strips that part, in turn upwards and downwards. `closed`: 0 is open, 1 closed.
 void drawCurtain(Canvas& canvas, double closed) {
   if (closed <= 0) return;
@@ -106,7 +100,7 @@ void Transitions::script() {
     Game::endBattle();
   } else if (now == night) {
     BGM::play(BGM::SILENCE);
-    moral = text(anybodySaved() ? "battle.gameOverText" : "battle.gameOverUnsaved");
+    moral = text(SaveData::anyFilled() ? "battle.gameOverText" : "battle.gameOverUnsaved");
     std::vector<const Player*> party(Battle::players.begin(), Battle::players.end());
     if (Battle::standbyPlayer) party.push_back(Battle::standbyPlayer);
     for (const Player* hero : party) sleepers.push_back(dressedHero(hero->playerNo).mood(27));
@@ -115,7 +109,7 @@ void Transitions::script() {
   } else if (now == morning) {
     stop();
     MapMenu::quitFromGameOver();
-    if (anybodySaved()) MainMenu::show(MainMenu::CONTINUE);
+    if (SaveData::anyFilled()) MainMenu::show(MainMenu::CONTINUE);
   }
 }
 

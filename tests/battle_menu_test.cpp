@@ -255,6 +255,14 @@ TEST_F(BattleMenuTest, AFoeIsNamedByAPressAnywhereOnItsBody) {
   EXPECT_EQ(Battle::selectedTarget, Battle::foes[1]);
 }
 
+TEST_F(BattleMenuTest, OfTwoFoesThatOverlapAPressNamesTheOneInFront) {
+  run("party Vuza:12\nbattle CatGodA:5 CatGodB:5\nread\npress battleMenu.commandMenu.attack");
+  const stage::Box back = Battle::foes[0]->graphic->seenBox(), front = Battle::foes[1]->graphic->seenBox();
+  const stage::Point face = Battle::menu->toCanvas({back.x + 0.9 * back.width, front.y + 0.3 * front.height});
+  run("press " + std::to_string(face.x) + ',' + std::to_string(face.y));
+  EXPECT_EQ(Battle::selectedTarget, Battle::foes[1]);
+}
+
 // A press on one member of a group chooses the whole group.
 TEST_F(BattleMenuTest, AGroupIsNamedByAnyOfIt) {
   for (int foe : {0, 1}) {

@@ -278,18 +278,21 @@ void BattleMenu::showCrosshair(Target& target, bool deadToo) {
   mark.moveTo(target.graphic->getX(2), target.graphic->getY(2));
   mark.scaleX = mark.scaleY = 1.2;
   if (target.isPlayer) mark.name = "on" + target.graphicType;
-  for (std::size_t i = 0; i < Battle::foes.size(); ++i)
-    if (Battle::foes[i] == &target) mark.name = "onFoe" + std::to_string(i);
   crosshairs.emplace_back(mark);
   if (target.isPlayer) return;
-  // Its whole body answers like the mark, but lies under the marks of the other foes.
+  const auto foe = std::find(Battle::foes.begin(), Battle::foes.end(), &target);
+  mark.name = "onFoe" + std::to_string(foe - Battle::foes.begin());
+  // Its whole body answers like the mark, but lies under all marks, and under the bodies of foes drawn in front of it.
+  const auto behind = std::count_if(Battle::foes.begin(), foe, [&](const Foe* other) {
+    return other && !other->dead && other->graphic && other->graphic->depth() < target.graphic->depth();
+  });
   auto& body = make<stage::Clip>();
   body.hitBox = target.graphic->seenBox();
   body.onEnter = mark.onEnter;
   body.onLeave = mark.onLeave;
   body.onPress = mark.onPress;
   body.onRelease = mark.onRelease;
-  body.setDepth(0);
+  body.setDepth(int(behind));
   crosshairs.emplace_back(body);
 }
 

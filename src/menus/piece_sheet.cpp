@@ -28,11 +28,11 @@ void drawShares(Canvas& canvas, const Equip& piece, double x, double y, bool nex
   auto cell = [&](std::string_view mark, const std::string& now, const std::string& more, stage::Colour colour) {
     kit::draw(canvas, "well", {x, y, 50, 36});
     canvas.picture(anim::mark(mark), Matrix::at(x + 1, y + 9, 0.36, 0.36));
-    auto style = kit::body(11.5);
+    auto style = kit::body(11);
     style.colour = colour;
-    kit::write(canvas, x + 19.5, y + (more.empty() ? 10 : 2), now, style);
+    kit::write(canvas, x + 18.5, y + (more.empty() ? 10 : 2), now, style);
     style.colour = kit::good;
-    if (!more.empty()) kit::write(canvas, x + 19.5, y + 17, more, style);
+    if (!more.empty()) kit::write(canvas, x + 18.5, y + 17, more, style);
     x += 51;
   };
   if (piece.element != Element::NONE) {

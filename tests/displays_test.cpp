@@ -3,6 +3,7 @@
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/speech.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/damage_number.h"
@@ -170,6 +171,15 @@ TEST_F(Displays, WhatIsSaidHidesNothingAndAnyPressClosesIt) {
   EXPECT_GE(shown()[0]->top(), SpeechBox::area.y + SpeechBox::area.height);
   run("press 20,540");
   EXPECT_FALSE(Battle::menu->speaking());
+}
+
+TEST_F(Displays, ASleeperMakesNoRemarks) {
+  run("party Vuza:3 Duzeror:3\nbattle BatFluffy:3\nread\n");
+  const int inMyHair = 32;
+  Battle::players[1]->dead = true;
+  EXPECT_FALSE(Text::speech(Text::foes, inMyHair));
+  Battle::players[1]->dead = false;
+  EXPECT_TRUE(Text::speech(Text::foes, inMyHair));
 }
 
 TEST_F(Displays, StatusesStandInTwoRows) {

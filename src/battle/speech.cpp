@@ -7,6 +7,7 @@
 
 #include "battle/battle.h"
 #include "battle/foe.h"
+#include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "battle/skills.h"
 #include "battle/target_mc.h"
@@ -78,14 +79,15 @@ Line* find(Lines group, int index) {
   return index >= 0 && index < int(there.size()) ? &there[index] : nullptr;
 }
 
-bool fights(int hero) {
+// A fallen hero sleeps, and makes no remarks about foes.
+bool canSay(int hero, Lines group) {
   return std::any_of(Battle::players.begin(), Battle::players.end(),
-                     [&](const Player* one) { return one->playerNo == hero; });
+                     [&](const Player* one) { return one->playerNo == hero && !(one->dead && group == Lines::foes); });
 }
 
 Speaker speakerOf(Target* who) {
   if (!who) return {};
-  if (who->isPlayer) return {anim::Figure::hero(who->graphicType), nameOf(who), true};
+  if (who->isPlayer) return {dressedHero(static_cast<Player*>(who)->playerNo), nameOf(who), true};
   if (who->graphic) return {who->graphic->body(false).figure, nameOf(who)};
   return {anim::Figure::foe(who->graphicType, who->monster), nameOf(who)};
 }
@@ -133,7 +135,7 @@ bool speech(Lines group, int index) {
   Line* line = find(group, index);
   if (!line || line->spoken || !Battle::menu || Game::mode != Game::BATTLE) return false;
   const std::string& words = text(key(group, index));
-  if (words.empty() || words == "-" || (line->playerNo && !fights(line->playerNo))) return false;
+  if (words.empty() || words == "-" || (line->playerNo && !canSay(line->playerNo, group))) return false;
   line->spoken = true;
   Battle::menu->say(words, speakerOf(*line));
   lastSaid = true;

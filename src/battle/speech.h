@@ -21,7 +21,7 @@ constexpr Lines hints = Lines::hints, foes = Lines::foes, skills = Lines::skills
 
 inline bool lastSaid = false;
 
-// Queues a line. False if it has no text yet, was spoken already, or its hero isn't in the battle.
+// Queues a line. False if it has no text yet, was spoken already, or its hero isn't in the battle or sleeps.
 bool speech(Lines group, int index);
 // Queues one of this hero's unspoken lines of a group: hits, hits2, deaths, revives, eats. Of each group only one is
 // heard in a battle, since every line stops the fight until it is closed.

@@ -121,7 +121,7 @@ void BattleMenu::openAttackMenu() {
   std::vector<Spell*> attacks;
   for (Spell* skill : hero.skillsLimit)
     if (skill && skill->level != 0 && skill->owned) attacks.push_back(skill);
-  openSkills(attacks, *skillMenuSmall, -60, 380 - (int(attacks.size()) + 1) / 2 * 22 - 15);
+  openSkills(attacks, *skillMenuSmall, -60, 277 - (int(attacks.size()) + 1) / 2 * 22);
 }
 
 void BattleMenu::openTacticsMenu() {

@@ -92,7 +92,7 @@ class KeyHint : public Clip {
   void draw(Canvas& canvas) const override {
     auto style = kit::caption(13);
     style.align = stage::TextStyle::right;
-    if (Options::keyboard) kit::writeIn(canvas, {110, 146, 212, 20}, text("option.keys"), style);
+    if (Options::keyboard) kit::writeIn(canvas, {110, 143, 212, 20}, text("option.keys"), style);
   }
 };
 

@@ -1,4 +1,6 @@
 // What a battle displays: bars, numbers, statuses, speech, rewards and the night after a defeat.
+#include <algorithm>
+
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
@@ -15,7 +17,9 @@
 #include "in_battle.h"
 #include "interface/panels.h"
 #include "pilot/auto_player.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
+#include "state/medals.h"
 #include "state/options.h"
 #include "state/progress.h"
 
@@ -278,6 +282,19 @@ TEST_F(Displays, OverACrowdEverybodyHasOneNumber) {
   run("wait 10");
   ASSERT_EQ(shown().size(), 3u);
   for (DamageNumber* one : shown()) EXPECT_EQ(one->number, "13");
+}
+
+TEST_F(Displays, MedalsOfOneActionShareANoticeAfterIt) {
+  run("seed 2\nparty Vuza:8\nbattle SlimeGreen:30\nread\n");
+  for (auto* id : {"keys", "lumberjack"}) Medals::find(id)->unlocked = false;
+  pilot::command("attack", Battle::currentPlayer->skillsLimit[0], Battle::foes[0]);
+  Medals::unlock("keys");
+  run("wait 4");
+  Medals::unlock("lumberjack");
+  stage::soundsPlayed();
+  run("read\nwait 30");
+  const auto heard = stage::soundsPlayed();
+  EXPECT_EQ(std::count(heard.begin(), heard.end(), "secret"), 1);
 }
 
 TEST_F(Displays, DarkZariHoldsHisDrillOnceHeHasDrawnIt) {

@@ -20,8 +20,10 @@ bool inTheWay() { return Battle::menu && !Battle::menu->turnStarted && !Battle::
 }  // namespace
 
 void MedalBox::announce() {
+  static int waiting = 0;  // the timer of a notice that is due when nobody acts; it shows the latest medal
+  if (stage::runs(waiting)) return;
   if (inTheWay()) {
-    stage::after(333, announce);
+    waiting = stage::after(333, announce);
     return;
   }
   auto* box = static_cast<MedalBox*>(stage::root().find("medalBox"));

@@ -15,23 +15,7 @@ static constexpr double widest = 271;  // leaves the strip's buttons free
 
 TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods& paid)
     : Panel({}), row(make<stage::Clip>()) {
-  Spells::heroActs = true;  // skills are explained with the party's own levels
-  double wide = 0;
-  auto add = [&](const Good& good, bool wanted, bool enabled) {
-    Icon::text = wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label();
-    GUI::createIcon(row, good.thing(), {}, {.enabled = enabled, .mode = good.mode(), .x = wide});
-    Icon::text.clear();
-    wide += 57;
-  };
-  if (mode == MapMenu::EXCHANGE && !paid.empty()) {
-    for (auto& good : paid) add(good, false, false);
-    arrow = wide + 12;
-    wide += 25;
-  }
-  for (auto& good : goods)
-    add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
-  wide -= 7;
-
+  const double wide = addIcons(goods, mode, paid);
   std::vector<std::string> names;
   for (auto& good : goods) names.push_back(good.name());
   caption = listed(names);
@@ -53,6 +37,25 @@ TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods
     remove();
   };
   onPress = [] {};  // presses don't reach the field
+}
+
+double TreasureBox::addIcons(const Goods& goods, MapMenu::Treasure mode, const Goods& paid) {
+  Spells::heroActs = true;  // skills are explained with the party's own levels
+  double wide = 0;
+  auto add = [&](const Good& good, bool wanted, bool enabled) {
+    Icon::text = wanted ? std::to_string(good.item->quantity) + '/' + good.label() : good.label();
+    GUI::createIcon(row, good.thing(), {}, {.enabled = enabled, .mode = good.mode(), .x = wide});
+    Icon::text.clear();
+    wide += 57;
+  };
+  if (mode == MapMenu::EXCHANGE && !paid.empty()) {
+    for (auto& good : paid) add(good, false, false);
+    arrow = wide + 12;
+    wide += 25;
+  }
+  for (auto& good : goods)
+    add(good, mode == MapMenu::WANTED, mode != MapMenu::WANTED || good.item->quantity >= good.count);
+  return wide - 7;
 }
 
 void TreasureBox::draw(Canvas& canvas) const {

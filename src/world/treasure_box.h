@@ -13,6 +13,8 @@ class TreasureBox : public kit::Panel {
   void draw(stage::Canvas& canvas) const override;
 
  private:
+  // Returns the width of the row.
+  double addIcons(const Goods& goods, MapMenu::Treasure mode, const Goods& paid);
   std::string caption;
   stage::TextStyle style = kit::heading(14);
   stage::Clip& row;  // of icons

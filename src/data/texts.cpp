@@ -104,8 +104,12 @@ std::string text(std::string_view key, std::initializer_list<std::string_view> v
 }
 
 std::string listed(const std::vector<std::string>& names) {
+  const std::string comma = language() == CHINESE ? "、" : ", ";
   std::string list;
-  for (auto& name : names) list += (list.empty() ? "" : language() == CHINESE ? "、" : ", ") + name;
+  for (auto& name : names) {
+    if (!list.empty()) list += comma;
+    list += name;
+  }
   return list;
 }
 

@@ -90,7 +90,7 @@ bool costsAutosave(const Json& record) {
   return autosaveIsForeign(record.isNull() ? story : record["story"].number()) && !freeFile();
 }
 
-// Gives a record to all who keep saves.
+// Keeps a record on the disk, with the wrapper and in the cloud, as far as this edition uses them.
 static void write(const std::string& name, const Json& record, const Saved& saved) {
   auto told = [name, saved](bool done) {
     if (!done) stage::log(name, " couldn't be written; what was saved before is still there");

@@ -8,7 +8,7 @@
 // matters: medals, saves, fullscreen.
 //
 // Both channels are local stream sockets in the folder $XDG_RUNTIME_DIR/valdrune4, or in ~/.cache/valdrune4 if that
-// variable isn't set. Whoever comes first makes the folder, for this user only (0700).
+// variable isn't set. The program that starts first makes the folder, for this user only (0700).
 //
 //   app#Valdrune4:VDR4toWrapper    here the wrapper listens; it removes a socket that is left from last time
 //   VDR4toGame                     here the game listens

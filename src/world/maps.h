@@ -2,7 +2,6 @@
 // an edge leads to the next one.
 #pragma once
 #include <array>
-#include <optional>
 #include <set>
 #include <string>
 #include <vector>

@@ -296,7 +296,7 @@ void Maps::select() {
   const Cell cell = pressedCell(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
   if (player->isUsing(cell)) return;  // the second press of a double click
-  // The next page; the last one of whoever is pressed isn't followed by the first.
+  // Turns the page. Behind the last one, a press on the speaker only closes the box: the talk doesn't begin anew.
   if (menu.isTalking() && (menu.hasMore() || (speaker && speaker->cell == cell))) return clearText();
   moveMap = exitAt(cell);
   menu.closeMenus();

@@ -160,7 +160,10 @@ void readThing(MapScreen& screen, const Piece& line) {
   for (std::size_t i = kind->names; i < words.size(); ++i)
     if (std::none_of(known.begin(), known.end(), [&](auto& word) { return word == words[i].text; }))
       words[i].wrong("nobody says \"" + std::string(words[i].text) + "\" of a " + thing.kind);
-  for (thing.number = first; thing.number <= last; ++thing.number, ++thing.cell.x) screen.things.push_back(thing);
+  for (thing.number = first; thing.number <= last; ++thing.number) {  // several in a row: "spikes0-8 3 4"
+    screen.things.push_back(thing);
+    ++thing.cell.x;
+  }
 }
 
 // ---- what is true of the screen: "scene 3: firewood needs hammer at 5 2, 6 2"

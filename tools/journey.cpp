@@ -111,9 +111,11 @@ bool begin(pilot::Pilot& player, int slot) {
     return false;
   };
   const std::string language = "press language" + std::to_string(tongue);
-  if (!stage::root().find("title") && !run(language + "\nwait 5\npress splash\nwait 20")) return false;
+  if (stage::root().find("languageSelect") && !run(language + "\nwait 5\npress splash\nwait 20")) return false;
   if (stage::root().find("skip") && !run("press skip\nwait 20")) return false;
-  const std::string choice = slot ? "press continue\nwait 20\npress slot" + std::to_string(slot) : "press newGame";
+  // After a defeat the page of saves is open already.
+  if (slot && !stage::root().find("saveMenu") && !run("press continue\nwait 20")) return false;
+  const std::string choice = slot ? "press slot" + std::to_string(slot) : "press newGame";
   return run(choice + "\nuntil Game.mode=map 100\nwait 20");
 }
 

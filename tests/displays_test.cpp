@@ -297,6 +297,17 @@ TEST_F(Displays, MedalsOfOneActionShareANoticeAfterIt) {
   EXPECT_EQ(std::count(heard.begin(), heard.end(), "secret"), 1);
 }
 
+TEST_F(Displays, APizzaShowsEachHeroHealthAndMagic) {
+  run("party Vuza:8 Zari:8 Duzeror:8\nbattle SlimeGreen:3\nwait 150\nread\n");
+  Battle::selectedSkill = Items::find("pizza");
+  for (Player* hero : Battle::players) {
+    hero->realHP = hero->realMP = 1;
+    hero->eatItem();
+  }
+  run("wait 10");
+  EXPECT_EQ(shown().size(), 6u);
+}
+
 TEST_F(Displays, DarkZariHoldsHisDrillOnceHeHasDrawnIt) {
   run("party Vuza:8\nbattle DarkZari:3\nread\n");
   Foe& zari = *Battle::foes[0];

@@ -230,7 +230,8 @@ void DamageNumber::appearOver(const Target& one) {
   over = &one;
   const Look look = lookOf(style, number);
   half = stage::measureText(look.words, {.size = look.size}).width / 2 + (look.mark.empty() ? 4 : look.size);
-  shrinkCrowd();
+  const double crowded = std::clamp(1.15 - 0.14 * countStruck(), 0.6, 1.0);
+  for (DamageNumber* other : all()) other->size = std::min(other->size, crowded);
   seenSize = size;
   const double sideways = stage::looks.part(), down = stage::looks.part();
   head = {one.graphic->getX(4), one.graphic->getY(4)};
@@ -244,30 +245,31 @@ void DamageNumber::goHome() {
   home = over->isPlayer ? stage::Point{head.x - 24 - half * size, head.y + 22} : stage::Point{head.x, head.y - 4};
 }
 
-std::size_t DamageNumber::shrinkCrowd() {
+int DamageNumber::countStruck() {
   std::set<const Target*> struck;
   for (const DamageNumber* one : all())
     if (one->age() < 20) struck.insert(one->over);
-  const double size = std::clamp(1.15 - 0.14 * double(struck.size()), 0.6, 1.0);
-  for (DamageNumber* one : all()) one->size = std::min(one->size, size);
-  return struck.size();
+  return int(struck.size());
 }
 
 // Two or more words at once become a row of signs, like those in the status display.
 void DamageNumber::standInRow(const std::vector<DamageNumber*>& words) {
-  for (std::size_t i = 0; i < words.size(); ++i) {
-    words[i]->sign = int(i);
-    words[i]->signs = int(words.size());
-    words[i]->half = -1000;
-  }
-  DamageNumber& first = *words[0];  // stands for the whole row
-  first.half = signWidth / 2 * first.signs;
-  first.size = 1;
-  first.goHome();
-  first.findPlace();
   for (DamageNumber* one : words) {
-    one->home = first.home;
-    one->moved = first.moved;
+    one->isSign = true;
+    one->size = 1;
+    one->half = -1000;  // covers nothing until the row has its place
+  }
+  DamageNumber& row = *words[0];  // looks for a place as wide as all of them
+  row.half = signWidth / 2 * double(words.size());
+  row.goHome();
+  row.findPlace();
+  const stage::Point place = row.moved;
+  double middle = row.home.x - row.half + signWidth / 2;
+  for (DamageNumber* one : words) {
+    one->half = signWidth / 2;
+    one->home = {middle, row.home.y};
+    one->moved = place;
+    middle += signWidth;
   }
 }
 
@@ -309,9 +311,10 @@ void DamageNumber::standInColumn() {
   std::vector<DamageNumber*> column;  // from below
   for (DamageNumber* one : all())
     if (one->isNumber() && !one->leaving && one->over == over) column.insert(column.begin(), one);
-  const std::size_t struck = shrinkCrowd(), most = struck < 3 ? 4 - struck : 1;
+  const int least = over->isPlayer ? 2 : 1;  // a pizza gives each hero health and magic at once
+  const int most = std::max(least, 4 - countStruck());
   inColumn = column.size() > 1;
-  while (column.size() > most) {
+  while (int(column.size()) > most) {
     column.back()->leaving = 1;
     column.pop_back();
   }
@@ -356,7 +359,7 @@ void DamageNumber::script() {
   if (leaving) ++leaving;
   if (leaving > fade) return remove();
   // Moves away if a speech box or a medal notice has come up over it.
-  if (over && signs == 0 && top() < highest() - 1) {
+  if (over && !isSign && top() < highest() - 1) {
     if (isNumber()) standInColumn();
     else findPlace();
   }
@@ -402,11 +405,9 @@ void DamageNumber::draw(Canvas& canvas) const {
   up = std::min(up, inColumn ? 10 : std::max(0.0, top() - highest()));
   const bool left = (over && over->isPlayer) || int(x) % 2;  // always away from a hero's head
   const Motion now = isNumber() ? leap(age, life, left ? -1 : 1, up) : rise(age, life);
-  if (signs) {
-    const double right = (sign - (signs - 1) / 2.0) * signWidth;
-    canvas.push(
-        Matrix::at(home.x - x + moved.x + right, home.y - y + now.y + moved.y, 1.25 * now.wide, 1.25 * now.tall),
-        {float(std::max(0.0, now.alpha))});
+  const stage::Tint tint{float(std::max(0.0, now.alpha) * (1 - double(leaving) / fade))};
+  if (isSign) {
+    canvas.push(Matrix::at(home.x - x + moved.x, home.y - y + now.y + moved.y, 1.25 * now.wide, 1.25 * now.tall), tint);
     drawSign(canvas);
     canvas.pop();
     return;
@@ -420,8 +421,7 @@ void DamageNumber::draw(Canvas& canvas) const {
   double atX = home.x + seenSize * now.x + seen.x, atY = home.y + seenSize * now.y + seen.y;
   atX = std::clamp(atX, half - stage::areaX, stage::canvasWidth - stage::areaX - half);
   atY = std::max(atY, (strong ? 46.0 : 26.0) - stage::areaY);
-  canvas.push(Matrix::at(atX - x, atY - y, seenSize * now.wide, seenSize * now.tall),
-              {float(std::max(0.0, now.alpha) * (1 - double(leaving) / fade))});
+  canvas.push(Matrix::at(atX - x, atY - y, seenSize * now.wide, seenSize * now.tall), tint);
   canvas.image(drawn, {}, {}, stage::Blend::normal, now.wide != 1);
   canvas.pop();
 }

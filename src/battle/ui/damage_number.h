@@ -50,17 +50,17 @@ class DamageNumber : public stage::Clip {
   stage::Point head;              // of the combatant, when it was made
   stage::Point moved, seen;       // offset that keeps them apart: the goal, and the present one
   double size = 1, seenSize = 1;  // the goal, which never grows, and the present one
-  double half = 0;                // of its width at size 1; far below 0: it covers nothing
+  double half = 0;                // of its width at size 1
   int late = 0;                   // ticks until it is seen
   int leaving = 0;                // ticks since it was pushed away
   bool inColumn = false;          // other numbers stand over the same head
-  int sign = 0, signs = 0;        // if shown in a row of signs: its place, and how many there are
+  bool isSign = false;            // a word that is shown as a sign in a row of them
   mutable std::shared_ptr<const stage::Bitmap> drawn;
   mutable double drawnFor = 0;  // the scale of `drawn`
 
   static std::vector<DamageNumber*> all();  // on the stage, the oldest first
+  static int countStruck();                 // the combatants over whom something new is written
   static void standInRow(const std::vector<DamageNumber*>& words);
-  static std::size_t shrinkCrowd();  // returns how many combatants were just struck
   void appearOver(const Target& one);
   void goHome();
   void findPlace();

@@ -37,9 +37,10 @@ double ease(double u) {
 double beyond(double side) { return side < 0 ? -330 : 1030; }
 
 void drawDust(stage::Canvas& canvas, int age) {
-  static const auto puff = stage::Picture::made(
-      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-12 -12 24 24\"><circle r=\"11\" fill=\"#fffaf0\" "
-      "fill-opacity=\".75\"/><circle cx=\"2\" cy=\"3\" r=\"7.5\" fill=\"#e6dcc6\" fill-opacity=\".6\"/></svg>");
+  static const auto puff =
+      stage::Picture::made(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="-12 -12 24 24">)"
+                           R"(<circle r="11" fill="#fffaf0" fill-opacity=".75"/>)"
+                           R"(<circle cx="2" cy="3" r="7.5" fill="#e6dcc6" fill-opacity=".6"/></svg>)");
   for (int i = -2; i <= 2; ++i) {
     if (i == 0) continue;
     const double size = 0.35 + 0.05 * age + 0.12 * (i % 2);
@@ -50,9 +51,10 @@ void drawDust(stage::Canvas& canvas, int age) {
 // A glow behind dark doubles, which would be hard to see in their dark halls.
 void drawHaze(stage::Canvas& canvas, double now) {
   static const auto haze = stage::Picture::made(
-      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-100 -100 200 200\"><radialGradient id=\"g\"><stop "
-      "offset=\".2\" stop-color=\"#ff7bd8\" stop-opacity=\".75\"/><stop offset=\"1\" stop-color=\"#8a5bff\" "
-      "stop-opacity=\"0\"/></radialGradient><circle r=\"100\" fill=\"url(#g)\"/></svg>");
+      R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="-100 -100 200 200"><radialGradient id="g">)"
+      R"(<stop offset=".2" stop-color="#ff7bd8" stop-opacity=".75"/>)"
+      R"(<stop offset="1" stop-color="#8a5bff" stop-opacity="0"/></radialGradient>)"
+      R"(<circle r="100" fill='url(#g)'/></svg>)");
   const double size = 0.95 + 0.05 * std::sin(now / 17);
   canvas.picture(haze, stage::Matrix::at(0, -62, size, size));
 }

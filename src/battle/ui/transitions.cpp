@@ -38,8 +38,8 @@ void drawCurtain(Canvas& canvas, double closed) {
   constexpr int strips = 8;
   constexpr double width = 170, slant = 150;
   static const auto strip = stage::Picture::made(
-      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 330 580\"><path d=\"M150 0H322L172 580H0Z\" "
-      "fill=\"#14122c\"/><path d=\"M150 0H156L6 580H0Z\" fill=\"#f0c878\"/></svg>");
+      R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 330 580">)"
+      R"(<path d="M150 0H322L172 580H0Z" fill="#14122c"/><path d="M150 0H156L6 580H0Z" fill="#f0c878"/></svg>)");
   for (int i = 0; i < strips; ++i) {
     // From the left to the right, one a little after the other.
     const double open = eased((1 - closed) * 1.6 - 0.6 * i / strips);
@@ -50,24 +50,23 @@ void drawCurtain(Canvas& canvas, double closed) {
 }
 
 std::string sleepingSky() {
-  std::string svg =
-      "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 1000 560\"><defs><linearGradient id=\"n\" x2=\"0\" "
-      "y2=\"1\"><stop offset=\"0\" stop-color=\"#0f0e2c\"/><stop offset=\".55\" stop-color=\"#2a2a66\"/><stop "
-      "offset=\"1\" stop-color=\"#54489a\"/></linearGradient><radialGradient id=\"m\"><stop offset=\"0\" "
-      "stop-color=\"#fff6c8\" stop-opacity=\".5\"/><stop offset=\"1\" stop-color=\"#fff6c8\" "
-      "stop-opacity=\"0\"/></radialGradient><linearGradient id=\"h\" x2=\"0\" y2=\"1\"><stop offset=\"0\" "
-      "stop-color=\"#3f4a86\"/><stop offset=\"1\" stop-color=\"#1d1f4a\"/></linearGradient></defs><path "
-      "d=\"M0 0H1000V560H0Z\" fill=\"url(#n)\"/><circle cx=\"850\" cy=\"120\" r=\"190\" fill=\"url(#m)\"/><path "
-      "d=\"M872 62A62 62 0 1 0 908 158A52 52 0 1 1 872 62Z\" fill=\"#fff2b8\"/>";
+  std::string svg = R"svg(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1000 560"><defs>
+<linearGradient id="n" x2="0" y2="1"><stop offset="0" stop-color="#0f0e2c"/>
+<stop offset=".55" stop-color="#2a2a66"/><stop offset="1" stop-color="#54489a"/></linearGradient>
+<radialGradient id="m"><stop offset="0" stop-color="#fff6c8" stop-opacity=".5"/>
+<stop offset="1" stop-color="#fff6c8" stop-opacity="0"/></radialGradient>
+<linearGradient id="h" x2="0" y2="1"><stop offset="0" stop-color="#3f4a86"/>
+<stop offset="1" stop-color="#1d1f4a"/></linearGradient></defs>
+<path d="M0 0H1000V560H0Z" fill="url(#n)"/><circle cx="850" cy="120" r="190" fill="url(#m)"/>
+<path d="M872 62A62 62 0 1 0 908 158A52 52 0 1 1 872 62Z" fill="#fff2b8"/>)svg";
   for (int i = 0; i < 90; ++i) {
     auto part = [&](double by) { return std::fmod(i * by, 1.0); };
     svg += "<circle cx=\"" + std::to_string(int(part(0.6180339) * 1000)) + "\" cy=\"" +
            std::to_string(int(part(0.7548776) * 330)) + "\" r=\"" + std::to_string(0.7 + part(0.318) * 1.6) +
            "\" fill=\"#fff\" fill-opacity=\"" + std::to_string(0.35 + part(0.47) * 0.6) + "\"/>";
   }
-  return svg +
-         "<path d=\"M0 400C160 352 300 380 460 396C640 414 800 356 1000 388V560H0Z\" fill=\"#31356f\"/><path d=\"M0 "
-         "452C220 404 420 424 560 432C740 442 880 420 1000 434V560H0Z\" fill=\"url(#h)\"/></svg>";
+  return svg + R"svg(<path d="M0 400C160 352 300 380 460 396C640 414 800 356 1000 388V560H0Z" fill="#31356f"/>
+<path d="M0 452C220 404 420 424 560 432C740 442 880 420 1000 434V560H0Z" fill="url(#h)"/></svg>)svg";
 }
 
 }  // namespace

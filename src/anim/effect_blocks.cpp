@@ -191,7 +191,7 @@ struct Brush : EffectBrush {
     put(*line.shape, where, wide, high, turned, alpha, drawing);
   }
   void put(const EffectShape& shape, Point where, double wide, double high, double turned, double alpha,
-           const int drawing = 0) const {
+           int drawing = 0) const {
     put(shape, Matrix::at(where.x, where.y, wide, high, turned), std::max(std::abs(wide), std::abs(high)), alpha,
         drawing);
   }

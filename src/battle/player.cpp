@@ -171,7 +171,7 @@ void Player::positionGraphic(int layer) {
 void Player::clearBattleVars() {
   position = 0;
   counter = turnTaken = dead = false;
-  lastAttacker = lastTarget = nullptr;
+  lastAttacker = nullptr;
   drainableDamage = 0;
   swapLayers = true;
   graphic = nullptr;

@@ -89,8 +89,6 @@ class Player : public Target, public HeroKit {
   bool drain(bool bySkill = false);
   void drainHP();
   void drainMP();
-
-  Target* lastTarget = nullptr;
 };
 
 // The four heroes and how they join.

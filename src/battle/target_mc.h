@@ -72,6 +72,8 @@ class TargetMC : public TimelineClip {
   bool resting = false;
   stage::Link<MoveMC> moving;
   stage::Link<TargetMC> hidden;  // the clip that the step `hide` has made invisible
+  void drawCharge(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
+  void drawFood(stage::Canvas& canvas) const;
 
   // An effect drawn on the body for a moment: the element that struck it, ice that breaks.
   struct Mark {
@@ -95,8 +97,6 @@ class TargetMC : public TimelineClip {
   Blow blowOn(int frame) const;
   Blow heroBlow(const Script& script) const;
   Blow foeBlow(const Script& script) const;
-  void drawCharge(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
-  void drawFood(stage::Canvas& canvas) const;
 
   // What others have shot at this body.
   struct Shot : Mark {

@@ -343,10 +343,10 @@ TEST_F(BattleMenuTest, NumbersInTheCornerOfIcons) {
 TEST_F(BattleMenuTest, GridsKeepTheirHoles) {
   auto& page = stage::root().make<stage::Clip>("page");
   std::vector<Icon*> icons;
-  for (int i = 0; i < 7; ++i)
-    icons.push_back(
-        i == 1 ? nullptr
-               : &GUI::createIcon(page, Items::find("kiwi"), {}, {.mode = Icon::ITEM, .param = i == 2 ? 7 : -1}));
+  for (int tag : {-1, 0, 7, -1, -1, -1, -1}) {  // 0 for a hole
+    icons.push_back(nullptr);
+    if (tag) icons.back() = &GUI::createIcon(page, Items::find("kiwi"), {}, {.mode = Icon::ITEM, .param = tag});
+  }
   GUI::removeIcons();
   GUI::createIconMatrix(icons, 3, 0, 0, 1, -1);
   EXPECT_EQ(icons[2]->x, 102);

@@ -88,5 +88,5 @@ TEST(Text, fitsInEveryLanguage) {
 
 }  // namespace
 
-// Fontconfig frees its tables never, which the leak sanitizer would report.
+// Fontconfig never frees its tables, which the leak sanitizer would report.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }

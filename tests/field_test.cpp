@@ -69,8 +69,8 @@ TEST_F(Field, KeysAndClicksWalkTheSameWayOverTwoScreens) {
   play(
       "walk 13 4\nwait 40\nexpect Maps.screen=14\nexpect Maps.y=4\nexpect Maps.busy=0\nwalk 3 4\nexpect "
       "Maps.facing=up\nexpect Maps.talking=true");
-  play("press mapMenu.textbox\nwait 10\nexpect Maps.talking=false\nwalk 3 4\nexpect Maps.talking=true");  // a second
-                                                                                                          // time
+  // The sign can be read again.
+  play("press mapMenu.textbox\nwait 10\nexpect Maps.talking=false\nwalk 3 4\nexpect Maps.talking=true");
   Options::keyboard = true;
   play(
       "map 13 12 4\nkey right 9\nwait 40\nexpect Maps.screen=14\nexpect Maps.x=0\nexpect Maps.y=4\nexpect Maps.busy=0");

@@ -215,6 +215,14 @@ wait 14)");
   EXPECT_EQ(Options::music, 75);
 }
 
+TEST_F(Title, EnterAloneChoosesTheLitLanguageAndFindsTheOnlySave) {
+  play("start\nnewgame\nsave 3\nstart\nkey return\nwait 20");
+  EXPECT_FALSE(stage::root().find("languageSelect"));
+  play("page continue\nkey return\nkey return\nwait 20");
+  EXPECT_EQ(MainMenu::loadFile, 3);
+  EXPECT_EQ(Game::mode, Game::MAP);
+}
+
 TEST_F(Title, CanBeSilencedOnTheFirstPicture) {
   play("start\npress languageSelect.sound\nwait 2");
   EXPECT_EQ(Options::sound, 0);

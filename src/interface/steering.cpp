@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "interface/icon.h"
 #include "interface/panels.h"
 #include "menus/options_page.h"
 #include "state/game.h"
@@ -21,11 +22,13 @@ Point middle(const Clip& clip) {
 
 bool canBePressed(const Clip& clip) { return kit::isOnTop(clip, middle(clip)); }
 
-// Finds all clips that can be pressed now, so nothing under an open question.
+// Finds all clips that can be pressed now, so nothing under an open question. Icons explain themselves even when they
+// can't be chosen.
 void collect(const Clip& clip, std::vector<const Clip*>& found) {
   for (auto& child : clip.children()) {
     if (!child->visible || child->name == "minigame") continue;  // its idols are for the mouse only
-    if (child->listens() && !child->hitBox.empty() && child->hitBox.width < 600 && canBePressed(*child))
+    const bool answers = child->listens() && (child->hand || dynamic_cast<const Icon*>(child.get()));
+    if (answers && !child->hitBox.empty() && child->hitBox.width < 600 && canBePressed(*child))
       found.push_back(child.get());
     collect(*child, found);
   }
@@ -44,19 +47,26 @@ void press(Point at) {
   stage::input({Input::release, at});
 }
 
-// Leads the pointer to the nearest clip in this direction. Distance sideways counts 2.5 times.
-void lead(Point way) {
+std::vector<const Clip*> allThatCanBePressed() {
   std::vector<const Clip*> all;
   collect(stage::root(), all);
+  return all;
+}
+
+// Where the keys of a page begin.
+const Clip& firstOf(const std::vector<const Clip*>& all) {
+  auto less = [](const Clip* a, const Clip* b) { return priority(a) < priority(b); };
+  return **std::max_element(all.begin(), all.end(), less);
+}
+
+// Leads the pointer to the nearest clip in this direction. Distance sideways counts 2.5 times.
+void lead(Point way) {
+  const auto all = allThatCanBePressed();
   Point from = stage::pointer(), best = from;
   double least = 1e9;
   auto isHere = [&](const Clip* clip) { return std::hypot(middle(*clip).x - from.x, middle(*clip).y - from.y) < 4; };
-  if (!all.empty() && std::none_of(all.begin(), all.end(), isHere)) {
-    auto less = [](const Clip* a, const Clip* b) { return priority(a) < priority(b); };
-    const Clip* first = *std::max_element(all.begin(), all.end(), less);
-    stage::input({Input::move, middle(*first)});
-    return;
-  }
+  if (!all.empty() && std::none_of(all.begin(), all.end(), isHere))
+    return stage::input({Input::move, middle(firstOf(all))});
   for (const Clip* clip : all) {
     const Point at = middle(*clip);
     const double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
@@ -83,10 +93,18 @@ void goBack() {
     if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(middle(*button));
 }
 
-// Presses what the pointer is on. A question that has only an "OK" needs no aiming.
+// Presses what the pointer is on. If that is nothing, it presses the button that is lit, or else lights the first one,
+// so that no key goes unanswered. A question that has only an "OK" needs no aiming.
 void confirm() {
   const Clip* ok = stage::root().find("question.ok");
-  press(ok && canBePressed(*ok) ? middle(*ok) : stage::pointer());
+  if (ok && canBePressed(*ok)) return press(middle(*ok));
+  const Clip* under = stage::touchedAt(stage::pointer());
+  while (under && !under->listens()) under = under->parent();
+  const auto all = allThatCanBePressed();
+  if (all.empty() || (under && under->hand)) return press(stage::pointer());
+  const Clip& first = firstOf(all);
+  if (priority(&first) == 2) press(middle(first));
+  else stage::input({Input::move, middle(first)});
 }
 
 }  // namespace
@@ -107,6 +125,6 @@ void steer(const Input& input) {
   }
   if (input.key == "up") lead({0, -1});
   if (input.key == "down") lead({0, 1});
-  if (input.key == "return" || input.key == "space") confirm();
+  if ((input.key == "return" || input.key == "space") && !input.again) confirm();
   if (input.key == "escape") goBack();
 }

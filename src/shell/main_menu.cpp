@@ -137,9 +137,12 @@ LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSel
   switches.moveTo(893 - stage::areaX, 511 - stage::areaY);
 }
 
-// Marks the language of last time, which options from a wrapper or the cloud may bring while the page is open.
+// Marks the language of last time, which options from a wrapper or the cloud may bring while the page is open. Only one
+// choice is lit at a time.
 void LanguageSelect::script() {
-  for (int i = 0; i < LANGUAGES; ++i) choices[std::size_t(i)]->chosen = i == language();
+  const bool aimed =
+      std::any_of(choices.begin(), choices.end(), [](const kit::Button* one) { return kit::pointed(*one); });
+  for (int i = 0; i < LANGUAGES; ++i) choices[std::size_t(i)]->chosen = !aimed && i == language();
 }
 
 void LanguageSelect::wakeIdols() { make<Minigame>().setDepth(2); }  // in front of valley and logo

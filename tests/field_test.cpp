@@ -320,7 +320,9 @@ TEST_F(Field, WhoeverTriesTheOtherWayOfWalkingIsAskedOnce) {
   Maps::offered = {};
   play("map 13 5 5\nkey a 3\nkey return 1");
   EXPECT_TRUE(Options::keyboard);
-  play("key a 2\nwait 10\nexpect Maps.x=4\npress 500,200\npress question.yes");
+  play("key a 2\nwait 10\nexpect Maps.x=4\npress 500,200");
+  EXPECT_FALSE(stage::root().find("question")) << "a second press on \"Done\" after a battle";
+  play("wait 45\npress 500,200\npress question.yes");
   EXPECT_FALSE(Options::keyboard);
   play("key left 3\nwalk 8 5\nexpect Maps.x=8");
 }

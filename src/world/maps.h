@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "stage/clip.h"
+#include "stage/stage.h"
 #include "world/field_state.h"
 #include "world/map_data.h"
 #include "world/map_thing.h"
@@ -143,7 +144,8 @@ class Maps : public stage::Clip, public FieldState {
   };
   std::array<Node, COLUMNS * ROWS> nodes;
   MapData::Landing warpTarget;
-  bool space = true;  // the action key was released since it last acted
+  const long begun = stage::ticks();  // when the field appeared
+  bool space = true;                  // the action key was released since it last acted
   int secondTimer = 0;
   bool inMaze() const { return mapX == 0 && mapY == 0; }
   bool leadsOut(const std::string& side) const;  // of the maze

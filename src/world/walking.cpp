@@ -102,8 +102,9 @@ void Maps::offer(bool keyboard) {
   if (menu.isTalking() || !menu.currentMenu.empty() || std::exchange(offered[keyboard], true)) return;
   keyIsDown.clear();
   auto change = [keyboard] { OptionsPage::optionClick(keyboard ? "keyboard" : "mouse"); };
-  const std::vector<Question::Choice> choices{{"yes", text("word.yes"), "gold", change},
-                                              {"no", text("word.no"), "blue", {}}};
+  // The enter key means the golden button, and whoever uses it wants to keep the keyboard.
+  const std::vector<Question::Choice> choices{{"yes", text("word.yes"), keyboard ? "gold" : "blue", change},
+                                              {"no", text("word.no"), keyboard ? "blue" : "gold", {}}};
   stage::root().make<Question>("", text(keyboard ? "field.keyboardAsk" : "field.mouseAsk"), choices);
 }
 
@@ -291,7 +292,11 @@ void Maps::leaveWall() {
 void Maps::select() {
   keyIsDown.clear();
   if (!player || busy || !player->cell.inside()) return;
-  if (Options::keyboard) return offer(false);
+  if (Options::keyboard) {
+    // Battles are fought with the mouse: one press too many on "Done" lands here and doesn't ask for it.
+    if (stage::ticks() - begun > 45) offer(false);
+    return;
+  }
   const stage::Point at = fromCanvas(stage::pointer());
   const Cell cell = pressedCell(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;

@@ -105,6 +105,7 @@ void SaveMenu::init() {
     auto& there = make<SaveSlot>(slot, record);
     there.moveTo(pitchX * ((slot - 1) % 4) + 4, pitchY * ((slot - 1) / 4) + 4);
     const bool can = loadSlot ? filled : slot != SaveData::autosave;
+    if (slot == SaveData::autosave) there.setDepth(0);  // keys begin at the first one, and this is mostly the latest
     there.hand = can;
     there.onPress = [this, slot, can] {
       if (can) selectFile(slot);

@@ -1,15 +1,18 @@
-// build/journey [--careless PERCENT] [--further] [--film DIR] [--language N] [--thoughts] [--profile DIR] [SEED]:
-// plays the first part of the story by itself, from "New Game" until the Crystal Golem sleeps: one day by pointer, the
-// next by keys, with what a new player knows. Now and then it saves, ends the game, and goes on another day. Prints for
-// each stay on a screen the party's levels, its health after the hardest fight, and how long it took. Ends with status
-// 0 only if the Golem sleeps.
+// build/journey [OPTIONS] [SEED]: plays the first part of the story by itself, from "New Game" until the Crystal Golem
+// sleeps: one day by pointer, the next by keys, with what a new player knows. Now and then it saves, ends the game, and
+// goes on another day. Prints for each stay on a screen the party's levels, its health after the hardest fight, and how
+// long it took. Ends with status 0 only if the Golem sleeps.
 //
-// --careless: the share of turns that just hit the first foe. With 50 no battle should be lost before the Golem sleeps,
+// --careless PERCENT: the share of turns that just hit the first foe. With 50 no battle should be lost before the Golem sleeps,
 // and two or three fights in the whole story; with 100 the oak is the end.
 // --further: goes on until the cat gods sleep and the story has ended. Then it quits without saving, and "Continue" has
 // to lead back there.
-// --film: takes a picture of all that it sees for the first time.
-// --profile: keeps the saves, and goes on from them the next time.
+// --straight: follows the paw prints and fights only foes close to its way. After a defeat it comes back a level
+// higher. Prints "beaten on SCREEN by FOE". Whoever changes the levels of foes compares this with build/balance, whose
+// party fights everybody: a boss should beat neither more than twice, and still cost the second a fifth of its health.
+// --film DIR: takes a picture of all that it sees for the first time.
+// --profile DIR: keeps the saves, and goes on from them the next time.
+// --language N, --thoughts: the language, from 0 on; prints also what it finds, hears and wants.
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -41,7 +44,7 @@ enum Ending { THE_END = 0, STUCK = 1, GOES_ON = 10 };
 constexpr int autosave = 8;
 
 files::path film, profile;
-bool thoughts = false, further = false;
+bool thoughts = false, further = false, straight = false;
 int seed = 1, tongue = 1;
 
 std::string clock(long ticks) {
@@ -144,15 +147,15 @@ Ending play(int day) {
   wakeUp(day);
   pilot::Pilot player;
   pilot::Wanderer hero(player);
+  hero.straight = straight;
   Diary diary(hero);
-  int pictures = 0, screens = 0;
-  std::string notes;
+  int pictures = 0, screens = 0, here = 0;
+  std::map<int, std::string> notes;  // by the play time at which a screen was entered
   hero.onNews = [&](const std::string& what, const std::string& about) {
     if (thoughts) std::cout << "        " << what << ' ' << about << std::endl;
     if (what == "wants") return;
     if (what == "enters") {
       diary.turn(Game::maps->screenNo());
-      notes = hero.notes();
       ++screens;
     }
     diary.note(what);
@@ -178,16 +181,19 @@ Ending play(int day) {
   bool ended = false;
   while (!ended) {
     if (Game::mode == Game::MAIN_MENU) {  // defeated: goes on from the last save
-      std::cout << "        beaten" << std::endl;
-      hero.remember(notes);
+      std::cout << "        beaten on " << Game::mapNo << " by " << Game::battleNo << std::endl;
       oakAsleep = false;
       if (!begin(player, autosave)) return STUCK;
+      auto then = notes.lower_bound(SaveData::playTime);
+      hero.remember(then == notes.end() ? notes.rbegin()->second : then->second);
       continue;
     }
+    if (Game::maps && std::exchange(here, Game::maps->screenNo()) != Game::maps->screenNo())
+      notes[SaveData::playTime] = hero.notes();
     if (!hero.goOn()) break;
     if (Game::maps) diary.turn(Game::maps->screenNo());
     ended = done();
-    if (ended || screens < screensADay || !Game::maps) continue;
+    if (ended || straight || screens < screensADay || !Game::maps) continue;
     if (!hero.save(1)) return STUCK;
     std::ofstream(profile / "notes") << hero.notes();
     std::ofstream(profile / "day") << day;
@@ -239,6 +245,7 @@ int main(int count, char** words) {
     if (!std::strcmp(words[i], "--film") && i + 1 < count) film = words[++i];
     else if (!std::strcmp(words[i], "--thoughts")) thoughts = true;
     else if (!std::strcmp(words[i], "--further")) further = true;
+    else if (!std::strcmp(words[i], "--straight")) straight = true;
     else if (!std::strcmp(words[i], "--profile") && i + 1 < count) profile = words[++i];
     else if (!std::strcmp(words[i], "--language") && i + 1 < count) tongue = std::atoi(words[++i]);
     else if (!std::strcmp(words[i], "--careless") && i + 1 < count) pilot::careless = std::atoi(words[++i]) / 100.0;

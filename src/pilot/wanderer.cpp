@@ -10,10 +10,12 @@
 #include "data/items.h"
 #include "data/spells.h"
 #include "pilot/auto_player.h"
+#include "pilot/debug.h"
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
 #include "state/progress.h"
+#include "world/goods.h"
 #include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/npcs.h"
@@ -24,6 +26,9 @@ namespace {
 constexpr int CELLS = COLUMNS * ROWS;
 constexpr int CROSSING = 119;  // where the slime cats meet
 constexpr int UNKNOWN = 30;    // extra steps that it walks for a known goal before it enters an unseen screen
+constexpr int FIGHT = 1000;    // extra steps that the straight player walks to avoid a foe
+// Screens without paw prints that nobody gets on without: candle, batteries, boots, ladder, orbs, and the end.
+constexpr int NEEDED[] = {39, 59, 62, 65, 67, 69, 88, 92, 99, 113, 114, 118, 97};
 const std::string* const SIDES[] = {&LEFT, &RIGHT, &UP, &DOWN};
 
 int placeOf(int screen, Cell cell) { return screen * CELLS + cell.index(); }
@@ -33,13 +38,6 @@ Cell cellOf(int place) { return Cell::at(place % CELLS); }
 bool have(const char* item) { return Items::find(item)->quantity > 0; }
 
 bool inMaze(const MapScreen& screen) { return screen.place == Cell{0, 0}; }
-
-// The screen beyond this side, or 0 if there is no way.
-int beside(int screen, const std::string& side) {
-  const MapScreen* here = Screens::find(screen);
-  if (!here || (inMaze(*here) && side != DOWN && (side != RIGHT || !have("bluescroll")))) return 0;
-  return Screens::at(here->place + stepTo(side));
-}
 
 // The place to which this slime cat leads.
 int byCat(int screen, int number) {
@@ -63,6 +61,23 @@ std::string sideTo(Cell from, Cell to) {
   return {};
 }
 
+// Whether the paw prints of a screen begin where one enters it.
+bool beginsAt(const MapScreen& screen, Cell entry) {
+  if (screen.trail.empty()) return true;
+  const Cell first = screen.trail.front();
+  return std::abs(first.x - entry.x) + std::abs(first.y - entry.y) <= 5;
+}
+
+// Whether a thing is worth a fight to somebody who only wants to get on.
+bool isNeeded(const MapScreen& screen, const MapScreen::Thing& thing) {
+  if (thing.kind == "torch" || thing.kind == "ped" || thing.kind == "rock" || screen.catGods) return true;
+  if (thing.kind != "chest") return false;
+  auto& goods = contentsOf(std::to_string(screen.frame) + '.' + thing.name());
+  return std::any_of(goods.begin(), goods.end(), [](const Good& good) {
+    return good.item && std::count(Items::KEY_LIST.begin(), Items::KEY_LIST.end(), good.item);
+  });
+}
+
 int partyLevel() {
   double sum = 0;
   for (const Player* hero : Game::party) sum += hero->level;
@@ -81,6 +96,16 @@ void Wanderer::news(const std::string& what, const std::string& about) {
 }
 
 // ---------------------------------------------------------------- what it knows
+
+// The screen beyond this side, or 0 if there is no way.
+int Wanderer::beside(int screen, const std::string& side) const {
+  const MapScreen* here = Screens::find(screen);
+  if (!here || (inMaze(*here) && side != DOWN && (side != RIGHT || !have("bluescroll")))) return 0;
+  const int next = Screens::at(here->place + stepTo(side));
+  const MapScreen* there = Screens::find(next);
+  const bool aside = there && there->trail.empty() && !std::count(std::begin(NEEDED), std::end(NEEDED), next);
+  return straight && aside ? 0 : next;
+}
 
 void Wanderer::look() {
   Maps& field = *Game::maps;
@@ -116,6 +141,7 @@ bool Wanderer::worthIt(int screen, const Cells& now, const Cells& then, int dari
   };
   for (auto& [thing, cell] : sight.things) {
     if (thing->kind == "push" || thing->kind == "switch" || (thing->kind == "ped" && !thing->says("take"))) continue;
+    if (straight && !isNeeded(*Screens::find(screen), *thing)) continue;
     if (!near(now, cell) && near(then, cell) && detour(sight, screen, *thing, cell, cell, daring)) return true;
   }
   for (int i = 0; i < CELLS; ++i)
@@ -179,7 +205,7 @@ std::optional<int> Wanderer::detour(const Sight& sight, int screen, const Thing&
       return when(after == moneyAfter.end() || SaveData::money > after->second * 2 + 200, 10);
     }
     case HELPER:
-      return thing.kind == "cat" ? when(fresh, 20) : when(fresh || isHurt());
+      return thing.kind == "cat" ? when(fresh && !straight, 20) : when(fresh || isHurt());
     case PEDESTAL:
       if (thing.says("take")) return when(Maps::on(thing.whole(0)));
       return when(!leversFrom(screen, stand, daring).empty() ||
@@ -198,6 +224,7 @@ std::optional<int> Wanderer::detour(const Sight& sight, int screen, const Thing&
     case KEY_BLOCK:
       return when(have(std::string(thing.word(0)).c_str()));
     case FOE:
+      if (straight) return when(fresh && Screens::find(screen)->catGods && !thing.says("returns"));
       return when(fresh && strength(screen, thing.number) <= partyLevel() + daring, 5);
     case PUSH_BLOCK:
     case ICE_BLOCK:
@@ -230,6 +257,7 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
     trodden[screen].set(std::size_t(cell.index()));
     const Sight& sight = seen.at(screen);
     auto consider = [&](const Thing& thing, Cell there) {
+      if (distance >= FIGHT && !isNeeded(*Screens::find(screen), thing)) return;
       auto more = detour(sight, screen, thing, cell, there, daring);
       if (more && distance + *more < best.distance)
         best = {screen, cell, there, &thing, thing.name(), distance + *more};
@@ -243,6 +271,7 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
         if (int to = byCat(screen, thing->number); to && seen.count(screenOf(to))) reach(to, distance + 30, place);
       // A foe that was beaten before and is back, in the way.
       if (tile == FOE && done.count({screen, thing->name()})) reach(placeOf(screen, there), distance + 40, place);
+      else if (tile == FOE && straight) reach(placeOf(screen, there), distance + FIGHT, place);
     }
     for (auto* side : SIDES) {
       const Cell next = cell + stepTo(*side);
@@ -254,7 +283,10 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
       if (!other) continue;
       const Cell arrival{(next.x + COLUMNS) % COLUMNS, (next.y + ROWS) % ROWS};
       if (seen.count(other)) reach(placeOf(other, arrival), distance + 2, place);
-      else if (distance + UNKNOWN < best.distance) best = {screen, cell, next, nullptr, *side, distance + UNKNOWN};
+      else {
+        const int more = UNKNOWN + (straight && !beginsAt(*Screens::find(other), arrival) ? 10 * FIGHT : 0);
+        if (distance + more < best.distance) best = {screen, cell, next, nullptr, *side, distance + more};
+      }
     }
   }
   way.clear();
@@ -296,6 +328,7 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
          !sideTo(cellOf(way[last]), cellOf(way[last + 1])).empty() &&
          sight.grid[std::size_t(cellOf(way[last + 1]).index())] != FOE)
     ++last;
+  if (straight && !goal.thing && !Screens::find(here)->trail.empty() && meetFoe(way, last)) return;
   const Cell stand = cellOf(way[last]);
   if (last + 1 < way.size()) {
     goTo(way, last);
@@ -305,6 +338,32 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
   goTo(way, last);
   if (inMaze(*Screens::find(here)) && goal.what != DOWN) return crossMaze();
   leave(stand, goal.what);
+}
+
+// Fights the first foe that stands within two steps of the way and hasn't been beaten yet. False if there is none.
+bool Wanderer::meetFoe(const std::vector<int>& way, std::size_t last) {
+  const int here = Game::maps->screenNo();
+  const Sight& sight = seen.at(here);
+  const Cells within = reachable(sight.grid, Game::maps->player->cell);
+  for (std::size_t i = 0; i <= last; ++i)
+    for (auto& [thing, cell] : sight.things) {
+      const Cell from = cellOf(way[i]);
+      if (sight.grid[std::size_t(cell.index())] != FOE || done.count({here, thing->name()}) ||
+          beatenBy.count({here, thing->number}))
+        continue;
+      if (std::abs(from.x - cell.x) + std::abs(from.y - cell.y) > 2) continue;
+      for (auto* side : SIDES) {
+        const Cell stand = cell + stepTo(*side);
+        if (!stand.inside() || !within[std::size_t(stand.index())]) continue;
+        const int number = thing->number;
+        const std::string name = thing->name();
+        goTo(stand);
+        use(cell, sideTo(stand, cell));
+        if (Maps::mark(Maps::foeData, here, number)) done.insert({here, name});
+        return true;
+      }
+    }
+  return false;
 }
 
 // To the next place of the way, which isn't simply beside the hero: by a slime cat, past a foe, or over the edge.
@@ -556,6 +615,8 @@ void Wanderer::remember(const std::string& notes) {
   seen.clear();
   done.clear();
   moneyAfter.clear();
+  trodden.clear();
+  tried.clear();
   std::istringstream lines(notes);
   for (std::string line; std::getline(lines, line);) {
     std::istringstream in(line);
@@ -586,7 +647,11 @@ void Wanderer::settle() {
       if (!fighting && menu && menu->turnStarted) {
         fighting = true;
         ++fights;
-        news("fights");
+        // The straight player doesn't look for other fights after a defeat: it has a level more for each of them.
+        if (auto before = beatenBy.find({Game::mapNo, Game::battleNo}); straight && before != beatenBy.end())
+          for (Player* hero : Game::party) Debug::setLevel(before->second, *hero);
+        news("fights", std::to_string(Game::mapNo) + " foe" + std::to_string(Game::battleNo) + " " +
+                           std::to_string(partyLevel()));
       }
       if (hasWon()) news("wins");
       calm = 0;

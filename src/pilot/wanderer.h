@@ -24,6 +24,8 @@ class Wanderer {
   void settle();
   bool save(int slot);
   void choose(const std::string& option);  // on the options page: "keyboard", "hard" ...
+  // Follows the paw prints, and fights only foes that stand in its way or within two steps of it.
+  bool straight = false;
 
   // All that it has seen and done, as text, to go on with in another run.
   std::string notes() const;
@@ -48,6 +50,7 @@ class Wanderer {
     int distance = 1 << 30;
   };
 
+  int beside(int screen, const std::string& side) const;
   void look();  // stores what this screen shows now
   Goal nearest(int daring, std::vector<int>& way) const;
   std::optional<int> detour(const Sight& sight, int screen, const Thing& thing, Cell stand, Cell cell,
@@ -60,6 +63,7 @@ class Wanderer {
   void push(const std::vector<Push>& pushes);
   void walk(const std::vector<int>& way, const Goal& goal, int daring);
   void goOver(int screen, Cell stand, int next);
+  bool meetFoe(const std::vector<int>& way, std::size_t last);
   void actOn(const Goal& goal, const std::vector<int>& way, int daring);
   void goTo(const std::vector<int>& way, std::size_t last);
   void goTo(Cell to);

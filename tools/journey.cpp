@@ -3,8 +3,8 @@
 // goes on another day. Prints for each stay on a screen the party's levels, its health after the hardest fight, and how
 // long it took. Ends with status 0 only if the Golem sleeps.
 //
-// --careless PERCENT: the share of turns that just hit the first foe. With 50 no battle should be lost before the Golem sleeps,
-// and two or three fights in the whole story; with 100 the oak is the end.
+// --careless PERCENT: the share of turns that just hit the first foe. With 50 no battle should be lost before the Golem
+// sleeps, and two or three fights in the whole story; with 100 the oak is the end.
 // --further: goes on until the cat gods sleep and the story has ended. Then it quits without saving, and "Continue" has
 // to lead back there.
 // --straight: follows the paw prints and fights only foes close to its way. After a defeat it comes back a level

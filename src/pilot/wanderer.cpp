@@ -72,7 +72,8 @@ bool beginsAt(const MapScreen& screen, Cell entry) {
 bool isNeeded(const MapScreen& screen, const MapScreen::Thing& thing) {
   if (thing.kind == "torch" || thing.kind == "ped" || thing.kind == "rock" || screen.catGods) return true;
   if (thing.kind != "chest") return false;
-  auto& goods = contentsOf(std::to_string(screen.frame) + '.' + thing.name());
+  const std::string chest = std::to_string(screen.frame) + '.' + thing.name();
+  const Goods& goods = contentsOf(chest);
   return std::any_of(goods.begin(), goods.end(), [](const Good& good) {
     return good.item && std::count(Items::KEY_LIST.begin(), Items::KEY_LIST.end(), good.item);
   });

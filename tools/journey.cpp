@@ -7,9 +7,11 @@
 // sleeps, and two or three fights in the whole story; with 100 the oak is the end.
 // --further: goes on until the cat gods sleep and the story has ended. Then it quits without saving, and "Continue" has
 // to lead back there.
-// --straight: follows the paw prints and fights only foes close to its way. After a defeat it comes back a level
-// higher. Prints "beaten on SCREEN by FOE". Whoever changes the levels of foes compares this with build/balance, whose
-// party fights everybody: a boss should beat neither more than twice, and still cost the second a fifth of its health.
+// --straight: follows the paw prints and fights only what stands in its way or within two steps of it. Beaten by a foe
+// that it can't pass, it plays like others until the party has gained a level, and tries again. Prints "beaten by
+// SCREEN FOE at level N". Whoever changes a foe's level runs this with twenty seeds: a party of the level that the
+// heroes name before a boss (scenes bossDoor, divaAhead, ruinsIntro, skyBridge) should win every second try. For
+// build/balance, whose party fights everybody, a boss should still cost a fifth of its health.
 // --film DIR: takes a picture of all that it sees for the first time.
 // --profile DIR: keeps the saves, and goes on from them the next time.
 // --language N, --thoughts: the language, from 0 on; prints also what it finds, hears and wants.
@@ -150,10 +152,12 @@ Ending play(int day) {
   hero.straight = straight;
   Diary diary(hero);
   int pictures = 0, screens = 0, here = 0;
-  std::map<int, std::string> notes;  // by the play time at which a screen was entered
+  std::string foe;
+  std::map<int, std::string> notes;  // what it knew when it entered a screen, by play time
   hero.onNews = [&](const std::string& what, const std::string& about) {
     if (thoughts) std::cout << "        " << what << ' ' << about << std::endl;
     if (what == "wants") return;
+    if (what == "fights") foe = about;
     if (what == "enters") {
       diary.turn(Game::maps->screenNo());
       ++screens;
@@ -181,15 +185,17 @@ Ending play(int day) {
   bool ended = false;
   while (!ended) {
     if (Game::mode == Game::MAIN_MENU) {  // defeated: goes on from the last save
-      std::cout << "        beaten on " << Game::mapNo << " by " << Game::battleNo << std::endl;
+      std::cout << "        beaten by " << foe << std::endl;
       oakAsleep = false;
       if (!begin(player, autosave)) return STUCK;
-      auto then = notes.lower_bound(SaveData::playTime);
+      const auto then = notes.lower_bound(SaveData::playTime);  // the game was saved on entering, just before
       hero.remember(then == notes.end() ? notes.rbegin()->second : then->second);
       continue;
     }
-    if (Game::maps && std::exchange(here, Game::maps->screenNo()) != Game::maps->screenNo())
+    if (Game::maps && Game::maps->screenNo() != here) {
+      here = Game::maps->screenNo();
       notes[SaveData::playTime] = hero.notes();
+    }
     if (!hero.goOn()) break;
     if (Game::maps) diary.turn(Game::maps->screenNo());
     ended = done();

@@ -10,7 +10,6 @@
 #include "data/items.h"
 #include "data/spells.h"
 #include "pilot/auto_player.h"
-#include "pilot/debug.h"
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
@@ -26,8 +25,9 @@ namespace {
 constexpr int CELLS = COLUMNS * ROWS;
 constexpr int CROSSING = 119;  // where the slime cats meet
 constexpr int UNKNOWN = 30;    // extra steps that it walks for a known goal before it enters an unseen screen
-constexpr int FIGHT = 1000;    // extra steps that the straight player walks to avoid a foe
-// Screens without paw prints that nobody gets on without: candle, batteries, boots, ladder, orbs, and the end.
+constexpr int FIGHT = 1000;    // extra steps that it walks to avoid a foe while it goes straight on
+// Screens without paw prints that the story needs: the candle, batteries, the leafy boots, the stepladder and the way
+// to it, the road to the temple, an orb, and the end.
 constexpr int NEEDED[] = {39, 59, 62, 65, 67, 69, 88, 92, 99, 113, 114, 118, 97};
 const std::string* const SIDES[] = {&LEFT, &RIGHT, &UP, &DOWN};
 
@@ -61,14 +61,14 @@ std::string sideTo(Cell from, Cell to) {
   return {};
 }
 
-// Whether the paw prints of a screen begin where one enters it.
-bool beginsAt(const MapScreen& screen, Cell entry) {
-  if (screen.trail.empty()) return true;
-  const Cell first = screen.trail.front();
-  return std::abs(first.x - entry.x) + std::abs(first.y - entry.y) <= 5;
+int steps(Cell from, Cell to) { return std::abs(from.x - to.x) + std::abs(from.y - to.y); }
+
+// False if one enters the screen here against the direction of its paw prints.
+bool followsPrints(const MapScreen& screen, Cell entry) {
+  return screen.trail.empty() || steps(screen.trail.front(), entry) <= 5;
 }
 
-// Whether a thing is worth a fight to somebody who only wants to get on.
+// Whether a thing is worth a fight while the party goes straight on: it opens ways, or the story needs it.
 bool isNeeded(const MapScreen& screen, const MapScreen::Thing& thing) {
   if (thing.kind == "torch" || thing.kind == "ped" || thing.kind == "rock" || screen.catGods) return true;
   if (thing.kind != "chest") return false;
@@ -96,6 +96,8 @@ void Wanderer::news(const std::string& what, const std::string& about) {
   if (onNews) onNews(what, about);
 }
 
+bool Wanderer::goesStraight() const { return straight && partyLevel() >= wantedLevel; }
+
 // ---------------------------------------------------------------- what it knows
 
 // The screen beyond this side, or 0 if there is no way.
@@ -105,7 +107,7 @@ int Wanderer::beside(int screen, const std::string& side) const {
   const int next = Screens::at(here->place + stepTo(side));
   const MapScreen* there = Screens::find(next);
   const bool aside = there && there->trail.empty() && !std::count(std::begin(NEEDED), std::end(NEEDED), next);
-  return straight && aside ? 0 : next;
+  return goesStraight() && aside && !seen.count(next) ? 0 : next;
 }
 
 void Wanderer::look() {
@@ -142,7 +144,7 @@ bool Wanderer::worthIt(int screen, const Cells& now, const Cells& then, int dari
   };
   for (auto& [thing, cell] : sight.things) {
     if (thing->kind == "push" || thing->kind == "switch" || (thing->kind == "ped" && !thing->says("take"))) continue;
-    if (straight && !isNeeded(*Screens::find(screen), *thing)) continue;
+    if (goesStraight() && !isNeeded(*Screens::find(screen), *thing)) continue;
     if (!near(now, cell) && near(then, cell) && detour(sight, screen, *thing, cell, cell, daring)) return true;
   }
   for (int i = 0; i < CELLS; ++i)
@@ -206,7 +208,7 @@ std::optional<int> Wanderer::detour(const Sight& sight, int screen, const Thing&
       return when(after == moneyAfter.end() || SaveData::money > after->second * 2 + 200, 10);
     }
     case HELPER:
-      return thing.kind == "cat" ? when(fresh && !straight, 20) : when(fresh || isHurt());
+      return thing.kind == "cat" ? when(fresh && !goesStraight(), 20) : when(fresh || isHurt());
     case PEDESTAL:
       if (thing.says("take")) return when(Maps::on(thing.whole(0)));
       return when(!leversFrom(screen, stand, daring).empty() ||
@@ -225,7 +227,7 @@ std::optional<int> Wanderer::detour(const Sight& sight, int screen, const Thing&
     case KEY_BLOCK:
       return when(have(std::string(thing.word(0)).c_str()));
     case FOE:
-      if (straight) return when(fresh && Screens::find(screen)->catGods && !thing.says("returns"));
+      if (goesStraight()) return when(fresh && Screens::find(screen)->catGods && !thing.says("returns"));
       return when(fresh && strength(screen, thing.number) <= partyLevel() + daring, 5);
     case PUSH_BLOCK:
     case ICE_BLOCK:
@@ -258,7 +260,7 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
     trodden[screen].set(std::size_t(cell.index()));
     const Sight& sight = seen.at(screen);
     auto consider = [&](const Thing& thing, Cell there) {
-      if (distance >= FIGHT && !isNeeded(*Screens::find(screen), thing)) return;
+      if (goesStraight() && distance >= FIGHT && !isNeeded(*Screens::find(screen), thing)) return;
       auto more = detour(sight, screen, thing, cell, there, daring);
       if (more && distance + *more < best.distance)
         best = {screen, cell, there, &thing, thing.name(), distance + *more};
@@ -272,7 +274,7 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
         if (int to = byCat(screen, thing->number); to && seen.count(screenOf(to))) reach(to, distance + 30, place);
       // A foe that was beaten before and is back, in the way.
       if (tile == FOE && done.count({screen, thing->name()})) reach(placeOf(screen, there), distance + 40, place);
-      else if (tile == FOE && straight) reach(placeOf(screen, there), distance + FIGHT, place);
+      else if (tile == FOE && goesStraight()) reach(placeOf(screen, there), distance + FIGHT, place);
     }
     for (auto* side : SIDES) {
       const Cell next = cell + stepTo(*side);
@@ -285,7 +287,7 @@ Wanderer::Goal Wanderer::nearest(int daring, std::vector<int>& way) const {
       const Cell arrival{(next.x + COLUMNS) % COLUMNS, (next.y + ROWS) % ROWS};
       if (seen.count(other)) reach(placeOf(other, arrival), distance + 2, place);
       else {
-        const int more = UNKNOWN + (straight && !beginsAt(*Screens::find(other), arrival) ? 10 * FIGHT : 0);
+        const int more = UNKNOWN + (goesStraight() && !followsPrints(*Screens::find(other), arrival) ? 10 * FIGHT : 0);
         if (distance + more < best.distance) best = {screen, cell, next, nullptr, *side, distance + more};
       }
     }
@@ -304,6 +306,7 @@ bool Wanderer::goOn() {
   if (!Game::maps) return false;
   prepare();
   look();
+  if (goesStraight()) trodden.clear();  // while it practised, it may have closed doors behind which the story goes on
   std::vector<int> way;
   for (int daring = 2; daring < 30; ++daring) {
     Goal goal = nearest(daring, way);
@@ -329,7 +332,7 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
          !sideTo(cellOf(way[last]), cellOf(way[last + 1])).empty() &&
          sight.grid[std::size_t(cellOf(way[last + 1]).index())] != FOE)
     ++last;
-  if (straight && !goal.thing && !Screens::find(here)->trail.empty() && meetFoe(way, last)) return;
+  if (goesStraight() && !goal.thing && !Screens::find(here)->trail.empty() && fightBeside(way, last)) return;
   const Cell stand = cellOf(way[last]);
   if (last + 1 < way.size()) {
     goTo(way, last);
@@ -341,29 +344,29 @@ void Wanderer::walk(const std::vector<int>& way, const Goal& goal, int daring) {
   leave(stand, goal.what);
 }
 
-// Fights the first foe that stands within two steps of the way and hasn't been beaten yet. False if there is none.
-bool Wanderer::meetFoe(const std::vector<int>& way, std::size_t last) {
+// Fights a foe that stands within two steps of the way, unless it was fought before. False if there is none.
+bool Wanderer::fightBeside(const std::vector<int>& way, std::size_t last) {
   const int here = Game::maps->screenNo();
   const Sight& sight = seen.at(here);
   const Cells within = reachable(sight.grid, Game::maps->player->cell);
-  for (std::size_t i = 0; i <= last; ++i)
-    for (auto& [thing, cell] : sight.things) {
-      const Cell from = cellOf(way[i]);
-      if (sight.grid[std::size_t(cell.index())] != FOE || done.count({here, thing->name()}) ||
-          beatenBy.count({here, thing->number}))
-        continue;
-      if (std::abs(from.x - cell.x) + std::abs(from.y - cell.y) > 2) continue;
-      for (auto* side : SIDES) {
-        const Cell stand = cell + stepTo(*side);
-        if (!stand.inside() || !within[std::size_t(stand.index())]) continue;
-        const int number = thing->number;
-        const std::string name = thing->name();
-        goTo(stand);
-        use(cell, sideTo(stand, cell));
-        if (Maps::mark(Maps::foeData, here, number)) done.insert({here, name});
-        return true;
-      }
+  auto isNear = [&](Cell cell) {
+    return std::any_of(way.begin(), way.begin() + long(last) + 1,
+                       [&](int place) { return steps(cellOf(place), cell) <= 2; });
+  };
+  for (auto& [thing, cell] : sight.things) {
+    const bool fought = done.count({here, thing->name()}) || beatenBy.count({here, thing->number});
+    if (sight.grid[std::size_t(cell.index())] != FOE || fought || !isNear(cell)) continue;
+    for (auto* side : SIDES) {
+      const Cell stand = cell + stepTo(*side);
+      if (!stand.inside() || !within[std::size_t(stand.index())]) continue;
+      const int before = wantedLevel;
+      goTo(stand);
+      use(cell, sideTo(stand, cell));
+      if (Maps::mark(Maps::foeData, here, thing->number)) done.insert({here, thing->name()});
+      wantedLevel = before;  // a foe that it can pass is no reason to practise
+      return true;
     }
+  }
   return false;
 }
 
@@ -648,11 +651,9 @@ void Wanderer::settle() {
       if (!fighting && menu && menu->turnStarted) {
         fighting = true;
         ++fights;
-        // The straight player doesn't look for other fights after a defeat: it has a level more for each of them.
-        if (auto before = beatenBy.find({Game::mapNo, Game::battleNo}); straight && before != beatenBy.end())
-          for (Player* hero : Game::party) Debug::setLevel(before->second, *hero);
-        news("fights", std::to_string(Game::mapNo) + " foe" + std::to_string(Game::battleNo) + " " +
-                           std::to_string(partyLevel()));
+        level = partyLevel();
+        news("fights", std::to_string(Game::mapNo) + " foe" + std::to_string(Game::battleNo) + " at level " +
+                           std::to_string(level));
       }
       if (hasWon()) news("wins");
       calm = 0;
@@ -663,6 +664,7 @@ void Wanderer::settle() {
       ++lost;
       ++beatenBy[{Game::mapNo, Game::battleNo}];
       hungry = true;
+      wantedLevel = level + 1;
     }
     if (Game::mode == Game::MAIN_MENU) return;
     Maps* field = Game::maps.get();

@@ -24,7 +24,8 @@ class Wanderer {
   void settle();
   bool save(int slot);
   void choose(const std::string& option);  // on the options page: "keyboard", "hard" ...
-  // Follows the paw prints, and fights only foes that stand in its way or within two steps of it.
+  // Follows the paw prints and fights only foes that stand in its way or within two steps of it. Beaten by one that it
+  // can't pass, it plays like any other until the party has gained a level, and comes back.
   bool straight = false;
 
   // All that it has seen and done, as text, to go on with in another run.
@@ -50,6 +51,7 @@ class Wanderer {
     int distance = 1 << 30;
   };
 
+  bool goesStraight() const;
   int beside(int screen, const std::string& side) const;
   void look();  // stores what this screen shows now
   Goal nearest(int daring, std::vector<int>& way) const;
@@ -63,7 +65,7 @@ class Wanderer {
   void push(const std::vector<Push>& pushes);
   void walk(const std::vector<int>& way, const Goal& goal, int daring);
   void goOver(int screen, Cell stand, int next);
-  bool meetFoe(const std::vector<int>& way, std::size_t last);
+  bool fightBeside(const std::vector<int>& way, std::size_t last);
   void actOn(const Goal& goal, const std::vector<int>& way, int daring);
   void goTo(const std::vector<int>& way, std::size_t last);
   void goTo(Cell to);
@@ -86,6 +88,8 @@ class Wanderer {
   std::map<std::string, int> tried;
   mutable std::map<int, Cells> trodden;  // cells it could ever reach, by screen
   bool fighting = false;
+  int level = 0;        // of the party in the last battle
+  int wantedLevel = 0;  // the party practises until it has this level
   bool hungry = false;  // lost a battle, so it buys better food
 };
 

@@ -171,6 +171,18 @@ TEST_F(Field, ToolsKeysAndTorches) {
   EXPECT_EQ(Items::find("egg")->quantity, eggs + 1);
 }
 
+TEST_F(Field, WhatWasUsedStaysSoForWhoeverLeavesAtOnce) {
+  lay(13, "place: 1 6\n", {}, "chest0 2 3\nkey0 4 3 copperkey\ntree0 6 3\nrock0 8 3\nladder0 10 3 gap\ntorch0 12 3\n");
+  for (auto* need : {"axe", "hammer", "stepladder", "candle", "copperkey"}) Items::find(need)->quantity = 1;
+  for (int x = 2; x <= 12; x += 2) {
+    const std::string enter = "map 13 " + std::to_string(x) + " 4\nwait 8\n";
+    play(enter);
+    press({x, 3});
+    play("wait 1\n" + enter);
+    EXPECT_EQ(tile(x, 3), x == 2 || x == 12 ? WALL : FREE) << x;
+  }
+}
+
 TEST_F(Field, ARiddleHalfSolvedIsSoAfterLoading) {
   lay(13, "place: 1 6\nsolved: event OPEN_CAVE_DOOR\nlit: event OPEN_RUIN_DOOR\n",
       {"", "", "", "...:::o.......", "", "...:::o......."},
@@ -230,8 +242,12 @@ TEST_F(Field, AFoeFightsOnceAndIsBackAfterAChangeOfArea) {
 
 // The oak is attacked from the cell on which one reads its sign.
 TEST_F(Field, WhatOneFacesComesBeforeWhatOneStandsOn) {
-  lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\n", {}, "sign0 4 3 oakSign\nfoe0 5 3 SlimeGreen\n");
-  play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.textbox\nwalk 5 3\nuntil Game.mode=battle 60");
+  lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\n", {}, "sign0 4 3 oakSign\nfoe0 5 3 SlimeGreen\nanimal0 4 2 pig\n");
+  play("map 13 2 3\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.textbox");
+  press({4, 2});
+  press({3, 3});  // while he strokes the pig
+  play("wait 30\nexpect Maps.x=3\nexpect Maps.talking=false");
+  play("walk 4 3\npress mapMenu.textbox\nwalk 5 3\nuntil Game.mode=battle 60");
 }
 
 // Pictures are taller than their cells, and a press counts for the picture.
@@ -272,6 +288,23 @@ TEST_F(Field, APressCountsAtEveryMomentOfAWalk) {
     play("wait " + std::to_string(moment));
     press({6, 6});
     play("until Maps.talking=true 80");
+  }
+}
+
+// The way behind the door is pressed before that is open, and the lever is pressed once too often.
+TEST_F(Field, APressWhileADoorMovesCountsWhenItRests) {
+  lay(13, "place: 1 6\n", {"##############", "##############", "##############", "", "##############"},
+      "switch0 2 2 130\ndoor0 8 3 when 130\n");
+  for (int moment = 0; moment < 8; ++moment) {
+    Maps::switchData[130] = false;
+    play("map 13 2 3\nwait 8");
+    press({2, 2});
+    play("wait " + std::to_string(moment));
+    press({11, 3});
+    press({2, 2});
+    play("wait 90");
+    EXPECT_EQ(tile(8, 3), FREE) << moment;
+    EXPECT_EQ(Game::maps->player->cell, (Cell{11, 3})) << moment;
   }
 }
 

@@ -73,7 +73,10 @@ KeyBlock::KeyBlock(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, pl
   const std::string key(plan.word(0));
   show("key-" + key.substr(0, key.find("key")));  // "goldkey": the picture "key-gold"
   at(27, [] { Medals::unlock("keys"); });
-  at(29, [this] { open(); });
+  at(29, [this] {
+    --this->maps.busy;
+    open();
+  });
 }
 
 void KeyBlock::place() {
@@ -85,7 +88,6 @@ void KeyBlock::open() {
   state = 1;
   stop();
   visible = false;
-  Maps::keyData[maps.screenNo()][number] = Maps::DONE;
   tile(FREE);
 }
 
@@ -96,6 +98,8 @@ void KeyBlock::use(MapPlayer& hero) {
   if (!item || item->quantity <= 0) return showMissing(item);
   --item->quantity;
   state = 1;
+  Maps::keyData[maps.screenNo()][number] = Maps::DONE;
+  ++maps.busy;
   stage::playSound("unlock");
   go(2);
 }

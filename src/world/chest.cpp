@@ -51,6 +51,7 @@ void Chest::use(MapPlayer& hero) {
   maps.interact.clear();
   hero.gesture();
   state = OPENED;
+  Maps::chestData[maps.screenNo()][number] = Maps::DONE;
   go(OPEN);
   maps.menu.showTreasure(contentsOf(std::to_string(maps.screenNo()) + ".chest" + std::to_string(number)));
 }
@@ -71,7 +72,6 @@ void Chest::script() {
       break;
     case OPENED_AT:
       stop();
-      Maps::chestData[maps.screenNo()][number] = Maps::DONE;
       tile(WALL);
       break;
     case FALL:

@@ -293,6 +293,7 @@ bool MapMenu::openMenu(const std::string& name) {
     return false;
   }
   if (banner) banner->remove();
+  stage::ignoreDoubleClick();  // a second press on the same button would close the page
   currentMenu = name;
   stage::playSound("page");
   if (auto page = builders().find(name); page != builders().end()) page->second(*this, pages->make<Clip>(name));
@@ -349,6 +350,7 @@ void MapMenu::moreText() { textbox->moreText(); }
 // ---------------------------------------------------------------- rewards
 
 void MapMenu::showTreasure(const Goods& goods, Treasure mode, const Goods& paid) {
+  stage::ignoreDoubleClick();  // a second press on the chest would close the box unread
   currentMenu.clear();
   clearMenus();
   if (mode != WANTED)

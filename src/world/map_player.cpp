@@ -75,7 +75,8 @@ void MapPlayer::skin() {
 
 void MapPlayer::move() {
   if (Options::keyboard && !busy && !maps.busy) maps.handleKeys();
-  if (busy || maps.busy) return;
+  if (!busy) maps.delayed = maps.busy;
+  if (busy || maps.busy || maps.answerPress()) return;
   if (!Options::keyboard && !maps.path.empty()) {
     Cell next = Cell::at(maps.path.back());
     maps.path.pop_back();
@@ -133,11 +134,12 @@ void MapPlayer::animate(Frames from) {
   go(from);
 }
 
-void MapPlayer::gesture() { animate(GESTURE); }
-
-bool MapPlayer::isUsing(Cell thing) const {
-  return busy && frame() >= GESTURE && frame() <= GESTURED && thing == facedCell();
+void MapPlayer::gesture() {
+  used = facedCell();
+  animate(GESTURE);
 }
+
+bool MapPlayer::isUsing(Cell thing) const { return thing == used && (gestures() || maps.busy); }
 
 void MapPlayer::script() {
   place();
@@ -164,7 +166,7 @@ void MapPlayer::done() {
   busy = false;
   const bool walked = frame() == STEPPED;
   go(REST, false);
-  if (Options::keyboard && !cell.inside()) maps.moveMap = sideBeyond(cell);
+  if (!cell.inside()) maps.moveMap = sideBeyond(cell);
   countStep();
   updatePosition();
   move();
@@ -176,8 +178,10 @@ void MapPlayer::done() {
 void MapPlayer::place() {
   const double left = frame() >= STEP && frame() < STEPPED ? 1 - (frame() - STEP + 1) / 6.0 : 0;
   const Cell way = stepTo(facing);
-  moveTo(cell.x * CELL_WIDTH + CELL_WIDTH / 2 - way.x * left * CELL_WIDTH,
-         cell.y * CELL_HEIGHT + FOOT - way.y * left * CELL_HEIGHT);
+  const double row = cell.y - way.y * left;
+  // In the top row he stands a little lower, or the window's edge would cut off his head.
+  const double lower = 17 * std::clamp(1 - row, 0.0, 1.0);
+  moveTo(cell.x * CELL_WIDTH + CELL_WIDTH / 2 - way.x * left * CELL_WIDTH, row * CELL_HEIGHT + FOOT + lower);
 }
 
 void MapPlayer::updatePosition() {

@@ -26,8 +26,9 @@ class MapPlayer : public stage::Clip {
   bool face(const std::string& side);  // false if he looks that way already
   Cell facedCell() const { return cell + stepTo(facing); }
   void interact();
-  void gesture();                  // toward what he faces
-  bool isUsing(Cell thing) const;  // with a gesture
+  void gesture();  // toward what he faces
+  bool gestures() const { return busy && frame() >= GESTURE && frame() <= GESTURED; }
+  bool isUsing(Cell thing) const;  // until his gesture is over, and what it has set off
   void updatePosition();
   void countStep();  // for every step, gesture and change of screen
   void setCave();
@@ -58,6 +59,7 @@ class MapPlayer : public stage::Clip {
   void hintAtUse();
   void showBubble();
   std::array<anim::Figure, 4> views;
-  int strides = 0;  // counts steps, since the legs alternate
+  Cell used{-1, -1};  // where his last gesture went
+  int strides = 0;    // counts steps, since the legs alternate
   bool bubble = false, shownBubble = false;
 };

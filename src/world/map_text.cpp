@@ -31,6 +31,10 @@ MapText::MapText(MapMenu& menu) : Clip("textbox"), menu(menu) {
 }
 
 void MapText::show(const std::string& key, int emotion) {
+  if (!visible) {  // what was pressed before mustn't close it unread
+    stage::ignoreDoubleClick();
+    menu.maps->forgetPress();
+  }
   visible = true;
   // The box moves up if it would cover the hero or what he faces. In scenes it stays down, since they show what is
   // further up.

@@ -1,8 +1,9 @@
 // Everything that stands on the map: chests, blocks, people, foes. A thing marks its cell in the grid, and answers when
 // the hero acts on it. things.h has all kinds.
 //
-// Things are built with their screen. What must outlast the visit is in FieldState. A thing that moves or falls adds
-// one to Maps::busy, and must take it off again in every case.
+// Things are built with their screen. What must outlast the visit is in FieldState. A thing that takes or gives goods
+// marks itself there at once, not when its motion ends: the hero may leave or save in between. A thing that moves or
+// falls adds one to Maps::busy, and must take it off again in every case.
 #pragma once
 #include <memory>
 

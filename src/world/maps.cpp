@@ -55,7 +55,7 @@ constexpr stage::Box FIELD{0, 0, 700, 400};
 
 Maps::Maps(MapMenu& menu) : Clip("maps"), menu(menu) {
   hitBox = FIELD;
-  onPress = [this] { select(); };
+  onPress = [this] { select(fromCanvas(stage::pointer())); };
   make<Waves>(*this);
   things = &make<Clip>("things");
   // The roof is sorted among the things, so that it doesn't hide the hero in front of the cave.
@@ -93,6 +93,7 @@ void Maps::script() {
   listeners.push_back(stage::eachTick([this] {
     sortByFeet();
     handleKeys();
+    endDelay();
   }));
   bool begins = pX < 0 || pY < 0;
   player = &things->make<MapPlayer>(*this, begins ? Cell{Constants::PLAYER_X, Constants::PLAYER_Y} : Cell{pX, pY});
@@ -158,6 +159,7 @@ void Maps::laySpaces() {
 
 void Maps::takeDown() {
   blockDataLoad.clear();
+  forgetPress();
   for (auto& link : objectData)
     if (link) link->remove();
   for (auto& link : critters) link->remove();

@@ -2,6 +2,7 @@
 // an edge leads to the next one.
 #pragma once
 #include <array>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -78,7 +79,7 @@ class Maps : public stage::Clip, public FieldState {
   void clearText(bool advance = false);
   Cell pressedCell(stage::Point at) const;  // the cell that a press at this point selects
   int seenAt(Cell cell) const;              // the tile that the player takes the cell for
-  void select();                            // a press on the field
+  void select(stage::Point at);             // a press on the field
   void highlight();                         // the pointer over a cell
   bool pointsAt(Cell cell) const;           // the pointer is on it; with the keyboard, the hero faces it
   std::vector<int> path;                    // cells to walk, the next one last
@@ -86,6 +87,11 @@ class Maps : public stage::Clip, public FieldState {
   bool isPath = false;  // whether the last search found a way
   void halt();          // the hero ends his step and forgets his path
   void goOn();          // after a scene: to where he was sent before
+  // While the hero uses something, and while what he has set off moves, presses wait: the last one counts when all
+  // rests.
+  bool answerPress();  // false if none waits
+  void forgetPress() { waitingPress.reset(); }
+  bool delayed = false;  // the hero goes on when all rests
   // Whether this cell is a wall that nobody sees. From then on it is known.
   bool feelWall(Cell cell);
 
@@ -118,6 +124,11 @@ class Maps : public stage::Clip, public FieldState {
   Cell entranceOf(Cell cell) const;
   bool isUnderRoof(Cell cell) const;  // of a roof that is shown
   bool isUnfelt(Cell cell) const;     // an unseen wall that the hero hasn't bumped into
+
+  bool isSent() const { return !path.empty() || !interact.empty() || !moveMap.empty(); }
+  void keepPress(stage::Point at);
+  void endDelay();
+  std::optional<stage::Point> waitingPress;
 
   // From the hero to all cells; with `anywhere` also through what blocks the way.
   void measureWays(bool anywhere = false);

@@ -140,7 +140,6 @@ Torch::Torch(Maps& maps, const MapScreen::Thing& plan) : MapThing(maps, plan) {
   at(15, [this] {
     stop();
     tile(WALL);
-    Maps::torchData[this->maps.screenNo()][number] = Maps::DONE;
     this->maps.addLight();
   });
 }
@@ -158,6 +157,7 @@ void Torch::use(MapPlayer& hero) {
   if (!Items::candle->quantity) return showMissing(Items::candle);
   if (state) return;
   state = 1;
+  Maps::torchData[maps.screenNo()][number] = Maps::DONE;
   stage::playSound("torch");
   go(2);
 }

@@ -51,7 +51,6 @@ void Obstacle::clear() {
   go(1, false);
   state = 1;
   picture = cleared;
-  (*kind.done)[maps.screenNo()][number] = Maps::DONE;
   tile(FREE);
   if (kind.tile == LADDER || kind.tile == ROCK) y = cell.y * CELL_HEIGHT + 2;  // sorted behind the hero
 }
@@ -62,6 +61,7 @@ void Obstacle::use(MapPlayer& hero) {
   if (!(*kind.tool)->quantity) return showMissing(*kind.tool);
   if (state) return;
   state = 1;
+  (*kind.done)[maps.screenNo()][number] = Maps::DONE;
   ++maps.busy;
   stage::playSound(kind.sound);
   go(2);

@@ -13,6 +13,7 @@
 #include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
+#include "world/screen_fader.h"
 
 static bool usable(int tile) {
   static constexpr int codes[] = {CLOSED_CHEST, HELPER,    PUSH_BLOCK, KEY_BLOCK,  SWITCH,  TORCH,  ROCK, TREE,
@@ -192,15 +193,35 @@ void Maps::findPathTowards(Cell cell) {
 void Maps::halt() {
   path.clear();
   interact.clear();
+  forgetPress();
   if (player && player->cell.inside()) moveMap.clear();  // else he is on the way to the next screen
 }
 
 // A fight needs a press of its own after a scene, which may have been a warning.
 void Maps::goOn() {
-  if (!player || (path.empty() && interact.empty() && moveMap.empty())) return;
+  if (!player || !isSent()) return;
   const Cell end = path.empty() ? player->cell : Cell::at(path.front());
   if (tileAt(end + stepTo(interact)) == FOE) interact.clear();
   player->move();
+}
+
+// Not while the screen itself comes or goes, and not on what the hero has just used: a hasty second press would shut
+// the door that the first one opens.
+void Maps::keepPress(stage::Point at) {
+  if (Options::keyboard || fader->playing || player->isUsing(pressedCell(at))) return;
+  waitingPress = at;
+  delayed = true;
+}
+
+bool Maps::answerPress() {
+  if (!waitingPress) return false;
+  select(*std::exchange(waitingPress, {}));
+  return true;
+}
+
+void Maps::endDelay() {
+  if (busy || !player || player->busy || !std::exchange(delayed, false)) return;
+  if (!Options::keyboard && (waitingPress || isSent())) player->move();
 }
 
 bool Maps::isUnderRoof(Cell cell) const {
@@ -247,7 +268,8 @@ Cell Maps::pressedCell(stage::Point at) const {
     if (tile != PERSON || thing->cell.x == cell.x) return thing->cell;
     if (!person) person = thing;  // hats and rods reach into the next column: what stands there comes first
   }
-  return person ? person->cell : entranceOf(cell);
+  if (person) return person->cell;
+  return tileAt(cell) == CLOSED_CHEST ? cell : entranceOf(cell);  // a chest may be hidden among a shop's shelves
 }
 
 // The side by which the hero leaves the screen from a cell; empty for inner cells. Each corner belongs to one side.
@@ -289,18 +311,18 @@ void Maps::leaveWall() {
 }
 
 // A press walks the hero to that cell, or beside the thing on it to act on that.
-void Maps::select() {
+void Maps::select(stage::Point at) {
   keyIsDown.clear();
-  if (!player || busy || !player->cell.inside()) return;
+  if (!player || !player->cell.inside()) return;
+  if (busy || player->gestures()) return keepPress(at);
   if (Options::keyboard) {
     // Battles are fought with the mouse: one press too many on "Done" lands here and doesn't ask for it.
     if (stage::ticks() - begun > 45) offer(false);
     return;
   }
-  const stage::Point at = fromCanvas(stage::pointer());
   const Cell cell = pressedCell(at);
   if (at.x < 0 || at.y < 0 || !cell.inside()) return;
-  if (player->isUsing(cell)) return;  // the second press of a double click
+  forgetPress();
   // Turns the page. Behind the last one, a press on the speaker only closes the box: the talk doesn't begin anew.
   if (menu.isTalking() && (menu.hasMore() || (speaker && speaker->cell == cell))) return clearText();
   moveMap = exitAt(cell);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 
 #include "battle/player.h"
 #include "data/equips.h"
@@ -17,6 +18,7 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/debug.h"
+#include "state/events.h"
 #include "state/game.h"
 #include "state/options.h"
 #include "world/map_menu.h"
@@ -380,6 +382,30 @@ TEST_F(Menus, TheWholeBestiaryCanBeRead) {
   press("goalsSelect.p1");
   EXPECT_EQ(menu().bpage, 0);
   Debug::bestiary = false;
+}
+
+// A scene that is renamed or moved must not leave its part of the story without a line.
+TEST_F(Menus, TheQuestsSayHowTheStoryGoesOn) {
+  const std::pair<int, const char*> parts[] = {{13, ""},
+                                               {33, "OAK_DEFEATED"},
+                                               {45, "GOLEM_DEFEATED"},
+                                               {56, ""},
+                                               {66, ""},
+                                               {68, "PRAETORIAN_DEFEATED"},
+                                               {74, "CREEPER_DEFEATED"},
+                                               {106, ""},
+                                               {117, ""},
+                                               {110, ""}};
+  play("party Vuza:12");
+  std::set<std::string> lines;
+  for (auto& [screen, event] : parts) {
+    if (*event) Events::happen(event);
+    play("map " + std::to_string(screen) + "\nread");
+    press("goals goalsSelect.p0");
+    auto* line = dynamic_cast<const kit::Label*>(menu().openPage()->find("hint"));
+    ASSERT_TRUE(line);
+    EXPECT_TRUE(lines.insert(line->text).second) << "screen " << screen << " still has " << line->text;
+  }
 }
 
 TEST_F(Menus, TheMapShowsWhereOneWas) {

@@ -17,7 +17,9 @@
 #include "state/game.h"
 #include "state/options.h"
 #include "state/progress.h"
+#include "world/field_state.h"
 #include "world/npcs.h"
+#include "world/screen.h"
 
 using stage::Box;
 using stage::Canvas;
@@ -26,6 +28,20 @@ using stage::Matrix;
 namespace {
 
 constexpr double PORTRAIT = 40;
+
+// Scenes that say where the story goes on, in its order. After each of them the quests say it again, in goals.SCENE.
+constexpr const char* WAY[] = {"defeatedOak",     "golemAsleep", "whitefallJewel", "security", "praetorianDefeated",
+                               "creeperDefeated", "finalJewel",  "ruinsIntro",     "upThere"};
+
+// The key of the line for the last of these scenes that was seen in this round.
+std::string wayOn() {
+  std::string line = "goals.story";
+  for (std::string scene : WAY)
+    for (auto& [number, screen] : Screens::all())
+      for (auto& one : screen.scenes)
+        if (one.dialogue == scene && FieldState::mark(FieldState::sceneData, number, one.id)) line = "goals." + scene;
+  return line;
+}
 
 class GoalsPage : public MenuPage {
  public:
@@ -73,10 +89,12 @@ class GoalsPage : public MenuPage {
     bestiary = false;
     panel(WHOLE, text(title));
   }
-  void writeHint(const char* key, const Box& place) {
+  void writeHint(const std::string& key, const Box& place) {
     auto style = kit::body(14);
     style.colour = kit::gold;
-    writeIn(place, text(key), style);
+    style.width = place.width;
+    style.shrinkTo = place.height;
+    write(place.x, place.y, text(key), style).name = "hint";
   }
   void showQuests();
   void initBestiary();
@@ -119,7 +137,7 @@ void GoalsPage::showQuests() {
     writeIn({x - 7, y + 50, 64, 24}, giver.name[std::size_t(language())], style);
   }
   GUI::createIconMatrix(icons, 10, 29, 45, 16, 9);
-  writeHint("goals.story", {24, BUTTON_Y - 4, 268, 40});
+  writeHint(wayOn(), {360, 268, 318, 76});  // beside the last row of people, which is half empty
 }
 
 // ---------------------------------------------------------------- foes
@@ -147,7 +165,7 @@ void GoalsPage::initBestiary() {
   }
   GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
   const bool empty = std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; });
-  if (empty) writeHint("goals.noFoes", {140, BUTTON_Y - 4, 154, 40});
+  if (empty) writeHint("goals.noFoes", {140, BUTTON_Y - 2, 154, 38});
   button("next", {22, BUTTON_Y, 110, 34},
          text("goals.page", {std::to_string(menu.bpage + 1) + "/" + std::to_string(pages)}), "gold",
          [this] { initBestiary(); });

@@ -336,43 +336,76 @@ TEST_F(Save, AutosaveWaitsTwoMinutes) {
   }
 }
 
-TEST_F(Save, TheAutosaveOfAnotherStoryOrRoundIsKept) {
-  using Money = std::vector<int>;  // in file 1, 2, 3 and the autosave; -1 for none
-  auto playOn = [](int money) {
+TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
+  using Money = std::vector<int>;  // in file 1, 2, 3, 4 and the autosave; -1 for none
+  auto kept = [] {
+    Money all;
+    for (int slot : {1, 2, 3, 4, SaveData::autosave})
+      all.push_back(SaveData::savedGame(SaveData::nameOf(slot))["misc"].at(2).whole(-1));
+    return all;
+  };
+  auto playOn = [&](int money, int seconds = 121) {
     SaveData::money = money;
-    SaveData::playTime = SaveData::playTimeAtLoad + 121;
+    SaveData::playTime = SaveData::playTimeAtLoad + seconds;
     SaveData::saveGame();
     waitForStores();  // the older one
     waitForStores();
-    Money all;
-    for (int slot : {1, 2, 3, SaveData::autosave})
-      all.push_back(SaveData::savedGame(SaveData::nameOf(slot))["misc"].at(2).whole(-1));
-    return all;
+    return kept();
   };
   auto load = [](int slot) {
     const Json record = SaveData::savedGame(SaveData::nameOf(slot));
     Main::initState();
     SaveData::loadGame(record);
   };
-  EXPECT_EQ(playOn(1), (Money{-1, -1, -1, 1}));
-  EXPECT_EQ(playOn(2), (Money{-1, -1, -1, 2}));
+  EXPECT_EQ(playOn(1), (Money{-1, -1, -1, -1, 1}));
+  EXPECT_EQ(playOn(2), (Money{-1, -1, -1, -1, 2}));
   Main::initState();
-  EXPECT_EQ(playOn(3), (Money{2, -1, -1, 3})) << "a new game";
+  EXPECT_EQ(playOn(3), (Money{2, -1, -1, -1, 3})) << "a new game";
   SaveData::completeGame();
-  EXPECT_EQ(playOn(4), (Money{2, 3, -1, 4})) << "a new round";
+  EXPECT_EQ(playOn(4), (Money{2, 3, -1, -1, 4})) << "a new round";
+  EXPECT_EQ(SaveData::endedIn, 2);
   load(SaveData::autosave);
-  EXPECT_EQ(playOn(5), (Money{2, 3, -1, 5}));
+  EXPECT_EQ(playOn(5), (Money{2, 3, -1, -1, 5}));
   load(1);
-  EXPECT_EQ(playOn(6), (Money{2, 3, 5, 6})) << "the first story again";
+  EXPECT_EQ(playOn(6), (Money{2, 3, 5, -1, 6})) << "the first story again";
+  load(3);
+  EXPECT_EQ(playOn(7), (Money{6, 3, 5, -1, 7})) << "two players in turn need a file each";
 
-  // With all files full, the older one is lost.
+  // An older file is loaded twice, and each time the autosave was further on.
+  SaveData::saveGame("file4");
+  playOn(8, 900);
+  load(4);
+  EXPECT_EQ(playOn(9, 500), (Money{6, 3, 8, 7, 9}));
+  load(4);
+  EXPECT_EQ(playOn(10), (Money{6, 3, 8, 7, 10})) << "what was furthest on is kept";
+
+  // With all files full, the player decides.
+  load(2);
   EXPECT_FALSE(SaveData::costsAutosave({}));
-  for (int slot = 4; slot <= SaveData::files; ++slot) SaveData::saveGame(SaveData::nameOf(slot));
-  EXPECT_FALSE(SaveData::costsAutosave(SaveData::savedGame("file1")));
-  EXPECT_TRUE(SaveData::costsAutosave(SaveData::savedGame("file2")));
-  Main::initState();
+  for (int slot = 1; slot <= SaveData::files; ++slot) SaveData::saveGame(SaveData::nameOf(slot));
   EXPECT_TRUE(SaveData::costsAutosave({}));
-  EXPECT_EQ(playOn(7), (Money{2, 3, 5, 7}));
+  EXPECT_FALSE(SaveData::costsAutosave(SaveData::savedGame("autosave")));
+  EXPECT_EQ(playOn(11).back(), 10);
+  SaveData::mayReplace = true;
+  EXPECT_EQ(playOn(12).back(), 12);
+}
+
+TEST_F(Save, EarlySavesBelongToStoriesToo) {
+  playFor(1);
+  Json record = SaveData::writeRecord(false);
+  record.remove("story");
+  SaveData::keepGame("autosave", record);
+  Main::initState();
+  SaveData::loadGame(record);
+  SaveData::playTime += 121;
+  SaveData::saveGame();
+  waitForStores();
+  EXPECT_FALSE(SaveData::isFilled(1)) << "it is the same story";
+  Main::initState();
+  SaveData::playTime = 121;
+  SaveData::saveGame();
+  waitForStores();
+  EXPECT_TRUE(SaveData::isFilled(1));
 }
 
 TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {

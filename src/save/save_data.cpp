@@ -25,6 +25,23 @@
 using stage::Json;
 
 namespace SaveData {
+namespace {
+
+struct Moment {
+  double story = 0;
+  int time = 0;  // seconds of play
+};
+
+// Saves of early versions have no number for their story. They get one from what they hold.
+Moment momentOf(const Json& record) {
+  const double number = record["story"].number();
+  return {number > 0 ? number : g_str_hash(record.write().c_str()), record["gameStats"].at(6).whole()};
+}
+
+int reached = 0;          // the time at which this game was loaded, or last saved itself
+unsigned endedStory = 0;  // the story before the present round
+
+}  // namespace
 
 void init() {
   playTime = playTimeAtLoad = playersWounded = foesDefeated = chestsOpened = secretsFound = stepsWalked = 0;
@@ -32,13 +49,17 @@ void init() {
   money = Constants::STARTING_MONEY;
   questNo = 1;
   story = g_random_int();
+  mayReplace.reset();
+  endedStory = reached = endedIn = 0;
 }
 
 // Levels, skills, equipment, food and materials stay. The map starts anew, since tempSave is empty.
 void completeGame() {
   Medals::unlock("quest" + std::to_string(questNo));
   questNo = std::min(questNo + 1, 3);
-  story = g_random_int();
+  endedStory = std::exchange(story, g_random_int());
+  endedIn = 0;
+  mayReplace.reset();
   MainMenu::gallery = true;
   MainMenu::loadFile = 0;
   Game::tempSave.clear();
@@ -73,21 +94,30 @@ bool anyFilled() {
   return false;
 }
 
-// The first empty file; 0 if there is none.
-static int freeFile() {
-  for (int slot = 1; slot <= files; ++slot)
-    if (!isFilled(slot)) return slot;
-  return 0;
-}
-
-// Whether the autosave is of another story, or another round, than `present`.
-static bool autosaveIsForeign(double present) {
-  const Json saved = savedGame(nameOf(autosave));
-  return saved["party"].size() > 0 && saved["story"].number() != present;
+// The file into which the present autosave goes before a game that goes on from `past` saves itself. What the game
+// writes by itself replaces nothing but an earlier moment of the same story.
+constexpr int NOWHERE = 0, LOST = -1;  // nobody needs it any more; all files are full
+static int refugeFrom(const Moment& past) {
+  const Json record = savedGame(nameOf(autosave));
+  if (!record["party"].size()) return NOWHERE;
+  const Moment last = momentOf(record);
+  const bool sameStory = last.story == past.story;
+  if (sameStory && last.time <= past.time) return NOWHERE;
+  int free = LOST, earlierCopy = LOST;
+  for (int slot = files; slot > 0; --slot) {
+    const Json file = savedGame(nameOf(slot));
+    if (!file["party"].size()) free = slot;
+    if (!file["kept"].truth()) continue;
+    const Moment kept = momentOf(file);
+    if (kept.story != last.story) continue;
+    if (kept.time <= last.time) earlierCopy = slot;
+    else if (sameStory) return NOWHERE;  // what was further on is safe
+  }
+  return earlierCopy == LOST ? free : earlierCopy;
 }
 
 bool costsAutosave(const Json& record) {
-  return autosaveIsForeign(record.isNull() ? story : record["story"].number()) && !freeFile();
+  return refugeFrom(record.isNull() ? Moment{double(story)} : momentOf(record)) == LOST;
 }
 
 // Keeps a record on the disk, with the wrapper and in the cloud, as far as this edition uses them.
@@ -109,18 +139,30 @@ static void write(const std::string& name, const Json& record, const Saved& save
   keepGame(name, record, told);
 }
 
-void saveGame(const std::string& name, Saved saved) {
+bool saveGame(const std::string& name, Saved saved) {
   const bool automatic = name == nameOf(autosave);
-  if (automatic && playTime <= playTimeAtLoad + 120) return;
-  if (!automatic) MapMenu::completeTip(3);
+  if (automatic && playTime <= playTimeAtLoad + 120) return true;
+  const int refuge = automatic ? refugeFrom({double(story), reached}) : NOWHERE;
+  if (refuge == LOST && !mayReplace.value_or(false)) return false;
+  if (automatic) reached = playTime;
+  else MapMenu::completeTip(3);
   const Json record = writeRecord(!automatic);
-  const int free = automatic && autosaveIsForeign(story) ? freeFile() : 0;
-  if (!free) return write(name, record, saved);
+  if (refuge <= 0) {
+    write(name, record, saved);
+    return true;
+  }
+  Json older = savedGame(name);
+  const double olderStory = momentOf(older).story;
+  const bool ended = olderStory == endedStory;
+  older.set("story", olderStory);
+  older.set("kept", true);
   // The autosave is replaced only once its copy is safe.
-  write(nameOf(free), savedGame(name), [name, record, saved](bool copied) {
+  write(nameOf(refuge), older, [name, record, saved, refuge, ended](bool copied) {
+    if (copied && ended) endedIn = refuge;
     if (copied) write(name, record, saved);
     else if (saved) saved(false);
   });
+  return true;
 }
 
 void keepGame(const std::string& name, const Json& record, Saved saved) {
@@ -145,7 +187,8 @@ void deleteGame(int slot, Saved deleted) {
 bool loadGame(const Json& record) {
   if (!isComplete(record)) return false;
   if (int faults = takeRecord(record)) stage::log("the save had ", faults, " wrong values; they were put right");
-  playTimeAtLoad = playTime;
+  playTimeAtLoad = reached = playTime;
+  if (!story) story = unsigned(momentOf(record).story);
   MapData::area.clear();
   if (record["medals"].isArray()) Medals::addFrom(record);
   return true;

@@ -21,15 +21,20 @@ constexpr int files = 7, autosave = 8;
 std::string nameOf(int slot);
 
 // saved(true) is called as soon as the save is safe. In the first two minutes after a game was begun or loaded,
-// autosaves are skipped, and `saved` isn't called. Before an autosave replaces that of another story or round, the
-// older one is copied to a free file, if there is one.
+// autosaves are skipped, and `saved` isn't called.
+//
+// Before an autosave replaces that of another story or round, or one that is further on, the older one is copied to a
+// file: that of its story's last copy, or a free one. If all are full, nothing is saved and the answer is false, until
+// the player agrees that the older one is lost.
 using Saved = std::function<void(bool)>;
-void saveGame(const std::string& name = "autosave", Saved saved = {});
+bool saveGame(const std::string& name = "autosave", Saved saved = {});
+inline std::optional<bool> mayReplace;  // whether the player agrees; empty until he is asked
+inline int endedIn = 0;                 // the file that keeps the story before this round; 0: none
 // Null for an empty slot.
 stage::Json savedGame(const std::string& name);
 bool isFilled(int slot);
 bool anyFilled();  // the autosave counts, too
-// Whether playing this save, or a new game if it is null, will replace the autosave of another story for good.
+// Whether the player must agree to that before he plays this save, or a new game if it is null.
 bool costsAutosave(const stage::Json& record);
 // The saves by slot while Options::enableStores is off: the wrapper or the cloud keeps them then.
 inline std::array<stage::Json, 9> saveDataList;

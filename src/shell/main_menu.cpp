@@ -100,8 +100,11 @@ void show(const std::string& name) {
 
 void begin(int file) {
   loadFile = file;
-  if (SaveData::costsAutosave(recordToLoad())) Question::ask(*menu, text("save.noneFree"), [] { fadeTo(START); });
-  else fadeTo(START);
+  if (!SaveData::costsAutosave(recordToLoad())) return fadeTo(START);
+  Question::ask(*menu, text("save.noneFree"), [] {
+    SaveData::mayReplace = true;
+    fadeTo(START);
+  });
 }
 
 bool beginWith(const std::string& text) {

@@ -14,7 +14,8 @@ constexpr int heroOf(int emotion) { return emotion <= 0 || emotion >= TALKING ? 
 struct Page {
   std::string text;  // key of the text
   int emotion = 0;
-  int picture = 0;  // the story picture behind it
+  int picture = 0;      // the story picture behind it
+  std::string value{};  // stands for {1} in the text
 };
 
 namespace Dialogue {

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "battle/player.h"
+#include "data/texts.h"
+#include "interface/question.h"
 #include "save/save_data.h"
 #include "stage/log.h"
 #include "state/bgm.h"
@@ -45,7 +47,16 @@ static void tellUnlessSaved(bool saved) {
   told = !saved;
 }
 
-void autosave() { SaveData::saveGame("autosave", tellUnlessSaved); }
+void autosave() {
+  if (SaveData::saveGame("autosave", tellUnlessSaved) || SaveData::mayReplace || !Game::maps) return;
+  if (Events::happened("CATGOD_DEFEATED")) return;  // the ending is read first: then this is called again
+  auto answer = [](bool yes) {
+    SaveData::mayReplace = yes;
+    if (yes) autosave();
+  };
+  Question::ask(
+      Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); });
+}
 
 static void setArea(const MapScreen& screen, Maps& maps) {
   if (screen.border || screen.area == area) return;

@@ -9,6 +9,7 @@
 #include "battle/ui/speech_box.h"
 #include "data/texts.h"
 #include "interface/panels.h"
+#include "save/save_data.h"
 #include "stage/content.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -30,7 +31,7 @@ MapText::MapText(MapMenu& menu) : Clip("textbox"), menu(menu) {
   onPress = [this] { moreText(); };
 }
 
-void MapText::show(const std::string& key, int emotion) {
+void MapText::show(const std::string& key, int emotion, const std::string& value) {
   if (!visible) {  // what was pressed before mustn't close it unread
     stage::ignoreDoubleClick();
     menu.maps->forgetPress();
@@ -45,7 +46,7 @@ void MapText::show(const std::string& key, int emotion) {
   // In a scene a press anywhere on the field turns the page. Otherwise only one on the box does, since the field walks
   // the hero.
   hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
-  words = hasText(key) ? text(key) : text("word.missingText");
+  words = hasText(key) ? text(key, {value}) : text("word.missingText");
   since = stage::ticks();
   showSpeaker(emotion);
 }
@@ -85,7 +86,7 @@ void MapText::nextPage() {
   const Page& now = pages[page];
   // A page whose picture isn't painted yet shows the field.
   picture = stage::hasContent("figures/pictures/" + std::to_string(now.picture) + ".svg") ? now.picture : 0;
-  show(now.text, now.emotion);
+  show(now.text, now.emotion, now.value);
   more = ++page < pages.size();
 }
 
@@ -145,6 +146,8 @@ void MapText::moreText() {
   if (Events::happened("CATGOD_DEFEATED")) {  // the ending has been read: clear the event that starts it
     Events::happen("CATGOD_DEFEATED", 0);
     MapData::autosave();
+    if (const int file = std::exchange(SaveData::endedIn, 0))
+      waiting.push_back({{.text = "save.ended", .value = std::to_string(file)}});
   }
   if (!waiting.empty()) {
     auto next = waiting.front();

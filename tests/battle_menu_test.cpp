@@ -84,8 +84,11 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   ASSERT_EQ(&hero(), &zari);
   const int kiwis = Items::find("kiwi")->quantity = 3;
   zari.realHP = 1;
+  duzeror.slime = Player::SLIME_FORM;
   press("commandMenu.item");
   press("skillMenuHuge.kiwi");
+  EXPECT_FALSE(shown("onDuzeror")) << "slimes don't eat";
+  duzeror.slime = Player::HERO;
   EXPECT_EQ(Items::find("kiwi")->quantity, kiwis);
   press("onZari");
   EXPECT_EQ(Items::find("kiwi")->quantity, kiwis - 1);

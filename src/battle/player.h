@@ -55,6 +55,7 @@ class Player : public Target, public HeroKit {
 
   // Acting. The hero's clip calls castSpell, passItem, throwItem and eatItem at the right frame of the motion.
   bool canBeChosen(Kind kind) const;  // as the target of a command of this kind
+  bool canEat() const { return slime != SLIME_FORM; }
   void startTurn() { drainableDamage = 0; }
   void useSkill(Spell* spell);
   void castSpell();

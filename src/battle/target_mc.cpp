@@ -440,7 +440,7 @@ void TargetMC::call(Name routine, int argument) {
   }
   auto* hero = static_cast<Player*>(self);
   if (name == "castSpell") hero->castSpell();
-  else if (name == "eatItem" && hero->slime == Player::SLIME_FORM) k();
+  else if (name == "eatItem" && !hero->canEat()) k();
   else if (name == "eatItem") hero->eatItem();
   else if (name == "passItem") hero->passItem();
   else if (name == "throwItem") hero->throwItem();

@@ -317,9 +317,12 @@ void BattleMenu::showCrosshairs(Target::Kind kind) {
   if (kind == Target::ONE_ENEMY || kind == Target::CENTER_ENEMY || kind == Target::ONE_ANY)
     for (Foe* foe : Battle::foes)
       if (foe) showCrosshair(*foe);
-  for (Player* hero : Battle::players)
+  std::vector<Target*> everybody;
+  for (Player* hero : Battle::players) {
+    if (selectedSkill.item && !hero->canEat()) continue;
+    everybody.push_back(hero);
     if (hero->canBeChosen(kind)) showCrosshair(*hero, true);
-  std::vector<Target*> everybody(Battle::players.begin(), Battle::players.end());
+  }
   if (kind == Target::ALL_ALLY) groupCrosshair(150, 200, 3, everybody);
   if (kind == Target::ALL_ENEMY) groupCrosshair(550, 230, 3, {Battle::foes.begin(), Battle::foes.end()});
   everybody.insert(everybody.end(), Battle::foes.begin(), Battle::foes.end());

@@ -120,6 +120,12 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   EXPECT_TRUE(Battle::menu->turnStarted) << "nothing was changed yet";
   press("equipMenu." + std::string(vuza.weapon->key));
   press("equipMenu2.skyfeather");
+  press("equipMenu.skyfeather");
+  press("equipMenu2." + std::string(vuza.weapon->key));
+  press("equipMenu.accept");
+  EXPECT_TRUE(Battle::menu->turnStarted) << "she wears what she wore before";
+  press("equipMenu." + std::string(vuza.weapon->key));
+  press("equipMenu2.skyfeather");
   press("equipMenu." + std::string(vuza.hat->key));
   run("right 500,300");  // back without a choice; the bow stays chosen
   press("equipMenu." + std::string(vuza.hat->key));

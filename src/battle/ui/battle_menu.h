@@ -35,8 +35,8 @@ class BattleMenu : public stage::Clip {
   Battle::Selected selectedSkill;
   // Chosen in this turn, but not yet put on: weapon, flair 1, hat, flair 2, armour, flair 3; null where nothing was.
   std::array<Equip*, 6> newEquips{};
-  int equipPos = 0;  // the place that is being changed
-  bool equipFlag = false;
+  int equipPos = 0;        // the place that is being changed
+  bool equipFlag = false;  // newEquips holds something
 
   void startTurn();
   void selectSkill(Battle::Selected command);

@@ -1,5 +1,7 @@
 // The lists that the commands open: skills, tactics, summons, food, and the change of equipment. One is open at a time.
 
+#include <algorithm>
+
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/command_menu.h"
@@ -194,8 +196,9 @@ void BattleMenu::selectEquip(Equip& worn) {
 }
 
 void BattleMenu::selectEquip2(Equip* piece) {
-  equipFlag = true;
-  newEquips[equipPos] = piece;
+  const Equip* worn = Battle::currentPlayer->slot(slotOfPlace[equipPos]);
+  newEquips[equipPos] = piece == (worn ? worn : Equips::empty) ? nullptr : piece;
+  equipFlag = std::any_of(newEquips.begin(), newEquips.end(), [](const Equip* chosen) { return chosen; });
   openEquipMenu();
 }
 

@@ -223,6 +223,20 @@ TEST_F(Displays, StatusesStandInTwoRows) {
   EXPECT_GE(cat.statusDisplay->find("attack")->toCanvas({0, -18}).y, 0);
 }
 
+TEST_F(Displays, AFrozenFoeShowsItsIceAtOnce) {
+  run("party Vuza:8 Zari:8\ndebug skills\nbattle SlimeGreenBig:30\nread");
+  Foe& foe = *Battle::foes[0];
+  foe.statusResistance[Status::FREEZE] = 100;
+  foe.status[Status::STUN] = 3;  // so it can't evade
+  foe.status[Status::BURN] = 3;
+  foe.statusDisplay->update(foe);
+  EXPECT_TRUE(foe.statusDisplay->find("burn")->visible);
+  run("press commandMenu.skill\npress frostarrow\npress onFoe0\nread");
+  EXPECT_EQ(Battle::turnPhase, 0);
+  EXPECT_TRUE(foe.statusDisplay->find("freeze") && foe.statusDisplay->find("freeze")->visible);
+  EXPECT_FALSE(foe.statusDisplay->find("burn")->visible);
+}
+
 TEST_F(Displays, ResistancesAreWrittenAsWhatTheyKeepOff) {
   const struct {
     double factor;

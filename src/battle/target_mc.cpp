@@ -118,6 +118,8 @@ void TargetMC::k() {
 void TargetMC::done() {
   busy = false;
   stop();
+  // A body that has just frozen stands already, but its statuses weren't shown while it was busy.
+  if (self->statusDisplay) self->statusDisplay->update(*self);
 }
 
 void TargetMC::dead() {

@@ -10,6 +10,7 @@
 #include "pilot/auto_player.h"
 #include "pilot/drill.h"
 #include "shell/main.h"
+#include "stage/sound.h"
 #include "state/medals.h"
 #include "state/options.h"
 #include "state/progress.h"
@@ -286,6 +287,11 @@ TEST_F(BattleRules, TheDivingWormKeepsItsTail) {
   EXPECT_TRUE(settle());
   EXPECT_FALSE(foe(1).dead);
   EXPECT_EQ(foe(1).graphic->lastAnim, "intro");
+
+  // It burrows by the motion of its death, but nothing has struck it.
+  stage::soundsPlayed();
+  foe(1).takeTurn();
+  for (const std::string& sound : stage::soundsPlayed()) EXPECT_FALSE(sound.starts_with("element")) << sound;
 }
 
 TEST_F(BattleRules, WhatAFoeGivesToAllIsItsOwnGift) {

@@ -86,13 +86,14 @@ void TargetMC::animate(std::string_view label) {
   if (!approached && (X != 0 || Y != 0)) ownStep = {X, Y};
   if (self->statusDisplay) self->statusDisplay->visible = false;
   lastAnim = label;
-  if (label.starts_with("hit") || label == "defhit" || label == "freeze" || label == self->dieAnim) {
+  const bool falls = self->realHP <= 0 && label == self->dieAnim;  // the sand worm's tail also hides by this motion
+  if (label.starts_with("hit") || label == "defhit" || label == "freeze" || falls) {
     const std::string element(::value(struckBy < Element::COUNT ? struckBy : Global::element));
     show(struck, "struck-" + element);
     if (struck.art) stage::playSound("element " + element);
   }
   if (moving) moving->remove();
-  if (freeze && label == self->dieAnim) breakIce();  // a frozen combatant that dies breaks out of the ice
+  if (freeze && falls) breakIce();  // a frozen combatant that dies breaks out of the ice
   if (go(label)) {
     moving = MoveMC::begin(*this, label);
     if (const auto& motion = anim::Motion::of(timeline, frame()); motion.gathers() && !motion.shoots)
@@ -100,7 +101,7 @@ void TargetMC::animate(std::string_view label) {
     return;
   }
   // The clip has no such motion: don't keep the battle waiting.
-  if (label == self->dieAnim) dead();
+  if (falls) dead();
   else k();
 }
 

@@ -101,16 +101,14 @@ class StatsButton : public stage::Clip {
   }
 };
 
-// Makes long numbers smaller, so that the bar behind them stays visible.
+// Keeps numbers small and their outline thin, so that the bar behind them shows how full it is.
 void fit(kit::Label& label, double room) {
   const double middle = label.y + label.style.size * 0.65;
   label.style = kit::number(13);
   label.style.align = stage::TextStyle::centre;
+  label.style.outlineWidth = 1.3;
   const double wide = stage::measureText(label.text, label.style).width;
-  if (wide > room) {
-    label.style.size *= room / wide;
-    label.style.outlineWidth = 1.4;
-  }
+  if (wide > room) label.style.size *= room / wide;
   label.y = middle - label.style.size * 0.65;
 }
 
@@ -141,8 +139,8 @@ PlayerBars::PlayerBars() : Clip("playerBars") {
     };
     auto& head = make<Head>("icon" + p);
     head.moveTo(11, row - 13);
-    Slot slot{gauge("hpBar", "hp", 49, 95, 14),
-              gauge("mpBar", "mp", 149, 61, 14),
+    Slot slot{gauge("hpBar", "hp", 49, 95, 20),
+              gauge("mpBar", "mp", 149, 61, 20),
               gauge("limitBar", "limit", 215, 39, 10),
               &number(*this, "hpBox" + p, 96.5, row, 13),
               &number(*this, "mpBox" + p, 179.5, row, 13),
@@ -196,7 +194,7 @@ void PlayerBars::show(Slot& slot, const Player& hero) {
   slot.limitBar->show(hero.getLimitPercent());
   slot.hpBox->text = hero.maxHP < 100000 ? hero.getHp() : GUI::formatSum(hero.realHP);
   slot.mpBox->text = hero.getMp();
-  fit(*slot.hpBox, 66);
+  fit(*slot.hpBox, 76);
   fit(*slot.mpBox, 46);
   slot.hpBox->style.colour = hero.getHpPercent() <= 26 ? stage::rgb(0xffb4a4) : kit::text;
   static_cast<Head*>(slot.icon)->asleep = hero.dead;

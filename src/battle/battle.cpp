@@ -298,6 +298,7 @@ void runBattle() {
 void teardown() {
   selectedSkill = {};
   selectedTarget = nullptr;
+  targetType = Target::ONE_ENEMY;
   counterSkill = nullptr;
   goldPool = experiencePool = abilityPool = 0;
   dropPool.clear();

@@ -262,13 +262,7 @@ void AwardDisplay::addExp(int i, double part) {
 void AwardDisplay::draw(Canvas& canvas) const {
   const double top = panelTop();
   kit::draw(canvas, "panel", {0, top, wide, foot - top});
-  auto title = kit::heading(19);
-  title.align = stage::TextStyle::centre;
-  const double ribbon = stage::measureText(text("battle.victory"), title).width + 56;
-  kit::draw(canvas, "ribbon", {wide / 2 - ribbon / 2, top - 15, ribbon, 32});
-  title.colour = stage::rgb(0x5a2c14);
-  title.outlineWidth = 0;
-  kit::write(canvas, wide / 2, top - 12, text("battle.victory"), title);
+  kit::drawRibbon(canvas, wide / 2, top - 14, text("battle.victory"), 19);
   auto style = kit::number(12);
   for (int i = 0; i < 4; ++i)
     if (heroAt(i))

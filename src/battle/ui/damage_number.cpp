@@ -72,7 +72,7 @@ Look lookOf(int style, const std::string& amount) {
   }
   if (style >= D::BUFF && style < D::BUFF + 14) {
     const int buff = style - D::BUFF;
-    return word(buff < 7, Buff::getString(buff), value(Buff::BUFFS[buff % 7]));
+    return word(style < D::DEBUFF, Buff::getString(buff), value(Buff::BUFFS[buff % 7]));
   }
   if (style >= D::STATUS && style < D::STATUS + int(Status::LIST.size())) {
     const Status::Id id = Status::LIST[style - D::STATUS];
@@ -351,7 +351,7 @@ void DamageNumber::displayStatus(Status::Id status, Target& over) {
 }
 
 void DamageNumber::displayBuff(Stats::Id stat, bool up, Target& over) {
-  displayDamage(BUFF + Buff::index(stat) + (up ? 0 : 7), 0, over);
+  displayDamage((up ? BUFF : DEBUFF) + Buff::index(stat), 0, over);
 }
 
 // Styles up to DEATH play frames 1 to 70, without 23 to 29; the others play frames 71 to 121.
@@ -390,7 +390,7 @@ double DamageNumber::age() const {
 // A status or a stat change as a small sign, with its middle at (0, 0).
 void DamageNumber::drawSign(Canvas& canvas) const {
   auto change = anim::Change::none;
-  if (style >= BUFF) change = style < BUFF + 7 ? anim::Change::rises : anim::Change::falls;
+  if (style >= BUFF) change = style < DEBUFF ? anim::Change::rises : anim::Change::falls;
   canvas.push(Matrix::at(-11, -11));
   anim::drawChip(canvas, lookOf(style, "").mark, change, "");
   canvas.pop();

@@ -11,7 +11,8 @@
 using stage::Canvas;
 using stage::Matrix;
 
-static constexpr double widest = 271;  // leaves the strip's buttons free
+// Up to the strip's buttons: a narrower box would cover only the first digits of the money.
+static constexpr double width = 271;
 
 TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods& paid)
     : Panel({}), row(make<stage::Clip>()) {
@@ -20,13 +21,12 @@ TreasureBox::TreasureBox(const Goods& goods, MapMenu::Treasure mode, const Goods
   for (auto& good : goods) names.push_back(good.name());
   caption = listed(names);
   if (mode == MapMenu::WANTED) caption = text("word.quest") + ' ' + caption;
-  style.width = widest - 56;
+  style.width = width - 56;
   style.shrinkTo = 30;  // one line, or two of smaller letters
-  const stage::Box words = stage::measureText(caption, style);
-  row.moveTo(16, words.height + 12);
-  row.scaleX = row.scaleY = std::min(1.0, (widest - 32) / wide);
-  hitBox.width = std::clamp(std::max(words.width + 56, wide + 32), 200.0, widest);
-  hitBox.height = words.height + 76;
+  const double high = stage::measureText(caption, style).height;
+  row.moveTo(16, high + 12);
+  row.scaleX = row.scaleY = std::min(1.0, (width - 32) / wide);
+  hitBox = {0, 0, width, high + 76};
   frames = 2;  // runs its script in every tick
   auto& close = make<kit::Button>(22, 20, "x", "red");
   close.name = "close";

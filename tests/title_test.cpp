@@ -216,8 +216,10 @@ wait 14)");
 }
 
 TEST_F(Title, EnterAloneChoosesTheLitLanguageAndFindsTheOnlySave) {
-  play("start\nnewgame\nsave 3\nstart\nkey return\nwait 20");
-  EXPECT_FALSE(stage::root().find("languageSelect"));
+  play("start\nnewgame\nsave 3\nstart\nwait 120");
+  const std::string idol = stage::root().find("minigame")->children().front()->name;
+  play("move " + idol + "\nkey return\nwait 20");
+  EXPECT_FALSE(stage::root().find("languageSelect")) << "the key isn't meant for an idol under the pointer";
   play("page continue\nkey return\nkey return\nwait 20");
   EXPECT_EQ(MainMenu::loadFile, 3);
   EXPECT_EQ(Game::mode, Game::MAP);

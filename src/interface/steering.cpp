@@ -22,11 +22,14 @@ Point middle(const Clip& clip) {
 
 bool canBePressed(const Clip& clip) { return kit::isOnTop(clip, middle(clip)); }
 
+// The idols on the language page.
+bool isForMouseOnly(const Clip& clip) { return clip.parent() && clip.parent()->name == "minigame"; }
+
 // Finds all clips that can be pressed now, so nothing under an open question. Icons explain themselves even when they
 // can't be chosen.
 void collect(const Clip& clip, std::vector<const Clip*>& found) {
   for (auto& child : clip.children()) {
-    if (!child->visible || child->name == "minigame") continue;  // its idols are for the mouse only
+    if (!child->visible || isForMouseOnly(*child)) continue;
     const bool answers = child->listens() && (child->hand || dynamic_cast<const Icon*>(child.get()));
     if (answers && !child->hitBox.empty() && child->hitBox.width < 600 && canBePressed(*child))
       found.push_back(child.get());
@@ -101,7 +104,7 @@ void confirm() {
   const Clip* under = stage::touchedAt(stage::pointer());
   while (under && !under->listens()) under = under->parent();
   const auto all = allThatCanBePressed();
-  if (all.empty() || (under && under->hand)) return press(stage::pointer());
+  if (all.empty() || (under && under->hand && !isForMouseOnly(*under))) return press(stage::pointer());
   const Clip& first = firstOf(all);
   if (priority(&first) == 2) press(middle(first));
   else stage::input({Input::move, middle(first)});

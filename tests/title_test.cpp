@@ -220,9 +220,10 @@ TEST_F(Title, EnterAloneChoosesTheLitLanguageAndFindsTheOnlySave) {
   const std::string idol = stage::root().find("minigame")->children().front()->name;
   play("move " + idol + "\nkey return\nwait 20");
   EXPECT_FALSE(stage::root().find("languageSelect")) << "the key isn't meant for an idol under the pointer";
-  play("page continue\nkey return\nkey return\nwait 20");
+  play("page continue\nkey return\nkey return\nwait 60");
   EXPECT_EQ(MainMenu::loadFile, 3);
   EXPECT_EQ(Game::mode, Game::MAP);
+  EXPECT_FALSE(stage::root().find("cursor2")->visible) << "a cell is marked where the slot was";
 }
 
 TEST_F(Title, CanBeSilencedOnTheFirstPicture) {

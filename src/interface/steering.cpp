@@ -44,10 +44,31 @@ int priority(const Clip* clip) {
   return button && button->tone == "gold" ? 1 : 0;
 }
 
+// What the keys have last led the pointer to, and where that was.
+stage::Link<const Clip> aim;
+Point aimedAt{-1, -1};
+
+void leadTo(const Clip& clip) {
+  aim = clip;
+  aimedAt = middle(clip);
+  stage::input({Input::move, aimedAt});
+}
+
 void press(Point at) {
-  stage::input({Input::move, at});
   stage::input({Input::press, at});
   stage::input({Input::release, at});
+}
+
+void press(const Clip& clip) {
+  leadTo(clip);
+  press(aimedAt);
+}
+
+// When a page closes over the land, no cell there may stay marked where keys have left the pointer.
+void forgetAim() {
+  const Point now = stage::pointer();
+  if (!aim && Game::mode != Game::MAIN_MENU && now.x == aimedAt.x && now.y == aimedAt.y)
+    stage::input({Input::move, {-1000, -1000}});
 }
 
 std::vector<const Clip*> allThatCanBePressed() {
@@ -65,20 +86,20 @@ const Clip& firstOf(const std::vector<const Clip*>& all) {
 // Leads the pointer to the nearest clip in this direction. Distance sideways counts 2.5 times.
 void lead(Point way) {
   const auto all = allThatCanBePressed();
-  Point from = stage::pointer(), best = from;
+  const Point from = stage::pointer();
+  const Clip* best = nullptr;
   double least = 1e9;
   auto isHere = [&](const Clip* clip) { return std::hypot(middle(*clip).x - from.x, middle(*clip).y - from.y) < 4; };
-  if (!all.empty() && std::none_of(all.begin(), all.end(), isHere))
-    return stage::input({Input::move, middle(firstOf(all))});
+  if (!all.empty() && std::none_of(all.begin(), all.end(), isHere)) return leadTo(firstOf(all));
   for (const Clip* clip : all) {
     const Point at = middle(*clip);
     const double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
     const double aside = std::abs((at.x - from.x) * way.y) + std::abs((at.y - from.y) * way.x);
     if (along < 4 || along + 2.5 * aside > least) continue;
     least = along + 2.5 * aside;
-    best = at;
+    best = clip;
   }
-  stage::input({Input::move, best});
+  if (best) leadTo(*best);
 }
 
 // Changes the slider under the pointer. False if there is none.
@@ -93,21 +114,21 @@ bool slide(int by) {
 
 void goBack() {
   for (auto* way : {"question.no", "question.cancel", "question.ok", "skip", "back"})
-    if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(middle(*button));
+    if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(*button);
 }
 
 // Presses what the pointer is on. If that is nothing, it presses the button that is lit, or else lights the first one,
 // so that no key goes unanswered. A question that has only an "OK" needs no aiming.
 void confirm() {
   const Clip* ok = stage::root().find("question.ok");
-  if (ok && canBePressed(*ok)) return press(middle(*ok));
+  if (ok && canBePressed(*ok)) return press(*ok);
   const Clip* under = stage::touchedAt(stage::pointer());
   while (under && !under->listens()) under = under->parent();
   const auto all = allThatCanBePressed();
   if (all.empty() || (under && under->hand && !isForMouseOnly(*under))) return press(stage::pointer());
   const Clip& first = firstOf(all);
-  if (priority(&first) == 2) press(middle(first));
-  else stage::input({Input::move, middle(first)});
+  if (priority(&first) == 2) press(first);
+  else leadTo(first);
 }
 
 }  // namespace
@@ -119,6 +140,7 @@ void steerByKeys() {
   stage::listen(Input::rightPress, [](const Input&) {
     if (Game::mode == Game::MAIN_MENU) goBack();
   });
+  stage::eachTick(forgetAim);
 }
 
 void steer(const Input& input) {

@@ -436,6 +436,8 @@ TEST_F(Menus, SettingsDoWhatTheySay) {
     EXPECT_EQ(*own, 25) << slider;
     EXPECT_EQ(*other, before) << slider;
   }
+  press("fullscreen res1");
+  EXPECT_FALSE(Options::fullscreenMode) << "a size is chosen for the window";
   auto caption = [](const stage::Clip* button) { return static_cast<const kit::Button*>(button)->caption; };
   struct {
     const char *button, *name, *back, *desktop;

@@ -194,8 +194,10 @@ void OptionsPage::optionClick(const std::string& name, int value) {
     keyboard = true;
     if (Game::maps) Game::maps->moveMap.clear();
   } else if (name == "fullscreen") toggleFullscreen();
-  else if (name.starts_with("res")) setWindowSize(name[3] - '0');
-  else {
+  else if (name.starts_with("res")) {
+    if (fullscreenMode) toggleFullscreen();
+    setWindowSize(name[3] - '0');
+  } else {
     for (auto& one : SWITCHES)
       if (name == one.name) *one.on = !*one.on;
     for (int i = 0; i < LANGUAGES; ++i)

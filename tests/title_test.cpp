@@ -215,8 +215,13 @@ wait 14)");
   EXPECT_EQ(Options::music, 75);
 }
 
-TEST_F(Title, EnterAloneChoosesTheLitLanguageAndFindsTheOnlySave) {
-  play("start\nnewgame\nsave 3\nstart\nwait 120");
+TEST_F(Title, EnterAloneChoosesTheLitLanguageAndFindsTheNewestSave) {
+  play("start\nnewgame");
+  for (int slot : {SaveData::autosave, 3}) {
+    SaveData::playTime += 1000;
+    play("save " + std::to_string(slot));
+  }
+  play("start\nwait 120");
   const std::string idol = stage::root().find("minigame")->children().front()->name;
   play("move " + idol + "\nkey return\nwait 20");
   EXPECT_FALSE(stage::root().find("languageSelect")) << "the key isn't meant for an idol under the pointer";

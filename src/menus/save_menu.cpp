@@ -85,8 +85,20 @@ class SaveSlot : public Clip {
   std::shared_ptr<const ScreenArt> art;
 };
 
+namespace files = std::filesystem;
+
+// How new a save is: when its file was written, then how long the game had been played. Saves that a wrapper or the
+// cloud keeps have no file here, so only the play time tells.
+std::pair<files::file_time_type, int> newness(int slot, const Json& record) {
+  auto written = files::file_time_type::min();
+  std::error_code none;
+  if (Options::enableStores)
+    written = files::last_write_time(stage::storeFolder() + "/VDR4" + SaveData::nameOf(slot) + ".json", none);
+  return {written, record["gameStats"].at(6).whole()};
+}
+
 // "2026-12-31 16:51"
-std::string dateOf(std::filesystem::file_time_type time) {
+std::string dateOf(files::file_time_type time) {
   using namespace std::chrono;
   const std::tm local = stage::localTime(system_clock::to_time_t(file_clock::to_sys(time)));
   char words[20];
@@ -99,13 +111,14 @@ SaveMenu::SaveMenu(std::function<void(int)> loadSlot) : Clip("saveMenu"), loadSl
 
 void SaveMenu::init() {
   removeChildren();
+  std::map<std::pair<files::file_time_type, int>, Clip*> found;  // what can be loaded, the newest last
   for (int slot = 1; slot <= SaveData::autosave; ++slot) {
     const Json record = SaveData::savedGame(SaveData::nameOf(slot));
     const bool filled = record["party"].size() > 0;
     auto& there = make<SaveSlot>(slot, record);
     there.moveTo(pitchX * ((slot - 1) % 4) + 4, pitchY * ((slot - 1) / 4) + 4);
     const bool can = loadSlot ? filled : slot != SaveData::autosave;
-    if (slot == SaveData::autosave) there.setDepth(0);  // keys begin at the first one, and this is mostly the latest
+    if (loadSlot && filled) found[newness(slot, record)] = &there;
     there.hand = can;
     there.onPress = [this, slot, can] {
       if (can) selectFile(slot);
@@ -119,6 +132,7 @@ void SaveMenu::init() {
     remove.onPress = [] {};  // keeps the press from the slot below
     remove.onUse = [this, slot] { selectDelete(slot); };
   }
+  if (!found.empty()) found.rbegin()->second->setDepth(0);  // keys begin at the first child
   splash = &make<Splash>();
 }
 
@@ -179,7 +193,6 @@ void SaveMenu::load(Clip& page, const std::string& path) {
 }
 
 void SaveMenu::chooseFile(Clip& page, std::size_t from) {
-  namespace files = std::filesystem;
   constexpr std::size_t atOnce = 6;
   std::vector<std::pair<files::file_time_type, files::path>> found;
   for (auto& folder : SaveData::importFolders()) {

@@ -418,6 +418,7 @@ TEST_F(Field, APageEndsATalkButNoScene) {
   lay(13, "place: 1 6\nscene 0: firewood\n", {}, "npc0 4 3 luke\n");
   play("map 13 2 3\npress mapMenu.strip.items\nexpect Maps.talking=true\nexpect Maps.busy=1");
   EXPECT_EQ(Game::maps->menu.currentMenu, "");
+  EXPECT_FALSE(stage::root().find("strip.items")->hand) << "it is lit, but doesn't answer";
   play("read\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.strip.items\nexpect Maps.talking=false");
   EXPECT_EQ(Game::maps->menu.currentMenu, "items");
 }

@@ -217,7 +217,7 @@ Button::Button(double width, double height, std::string caption, std::string ton
 }
 
 void Button::draw(Canvas& canvas) const {
-  const bool over = enabled && pointed(*this), down = over && stage::pressed();
+  const bool over = enabled && hand && pointed(*this), down = over && stage::pressed();
   std::string_view look = "button", ground = tone;
   if (over || chosen) look = "button-over";
   if (down) look = "button-pressed";

@@ -229,7 +229,7 @@ MapMenu::MapMenu() : Clip("mapMenu") {
   view->viewport = {0, 0, 700, 400};
   maps = &view->make<Maps>(*this);
   strip = &make<Strip>([this](const std::string& page) {
-    if (isTalking() && maps->busy) return textbox->attention();  // no page opens during a scene
+    if (showsScene()) return textbox->attention();
     if (isTalking()) maps->clearText(true);
     openMenu(page);
   });
@@ -342,6 +342,7 @@ void MapMenu::talkTo(NPC& npc) { textbox->talk(npc); }
 void MapMenu::playScene(const std::vector<Page>& all) { textbox->scene(all); }
 void MapMenu::sayBunny() { showText("word.slimeBunny"); }
 bool MapMenu::isTalking() const { return textbox->visible; }
+bool MapMenu::showsScene() const { return isTalking() && maps->busy; }
 const std::string& MapMenu::said() const { return textbox->words; }
 bool MapMenu::hasMore() const { return textbox->more; }
 void MapMenu::dropPages() { textbox->more = false; }

@@ -58,6 +58,7 @@ class MapMenu : public stage::Clip {
   void playScene(const std::vector<Page>& pages);
   void sayBunny();
   bool isTalking() const;
+  bool showsScene() const;          // no page opens until it is over
   const std::string& said() const;  // the page that is shown, or was last
   bool hasMore() const;             // whether another page follows
   void dropPages();

@@ -12,6 +12,8 @@
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/progress.h"
+#include "world/map_menu.h"
+#include "world/maps.h"
 
 using stage::Box;
 using stage::Canvas;
@@ -74,10 +76,12 @@ class StripButton : public kit::Button {
  public:
   StripButton(std::string menu, const char* tone) : Button(67, 40, {}, tone), menu(std::move(menu)) {
     name = this->menu;
+    frames = 2;  // runs its script in every tick
   }
+  void script() override { hand = !Game::maps->menu.showsScene(); }
   void draw(Canvas& canvas) const override {
     Button::draw(canvas);
-    const double down = kit::pointed(*this) && stage::pressed() ? 3 : 0;
+    const double down = hand && kit::pointed(*this) && stage::pressed() ? 3 : 0;
     canvas.picture(anim::mark("strip." + menu), Matrix::at(21.5, down, 0.48, 0.48));
     const auto style = kit::onButton(tone, 11.5);
     const std::string& caption = text("strip." + menu);

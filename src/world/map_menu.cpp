@@ -152,11 +152,8 @@ class Banner : public Clip {
   void draw(Canvas& canvas) const override {
     if (story.fillsTop()) return;
     const double in = std::min(1.0, frame() / 8.0), out = std::min(1.0, (110 - frame()) / 12.0);
-    stage::TextStyle style{.size = 17, .colour = stage::rgb(0x5a2c14), .align = stage::TextStyle::centre};
-    const double width = std::max(150.0, std::ceil(stage::measureText(text(place), style).width) + 44);
     canvas.push(Matrix::at(0, 8 - 26 * (1 - in * (2 - in)), 1, 1), {float(out * in)});
-    kit::draw(canvas, "ribbon", {std::round(-width / 2), -14, width, 28});
-    kit::write(canvas, 0, -12, text(place), style);
+    kit::drawRibbon(canvas, 0, -14, text(place), 17);
     canvas.pop();
   }
 

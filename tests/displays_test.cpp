@@ -83,9 +83,13 @@ TEST_F(Displays, DonePressedTwiceDoesntQuit) {
   run("wait 90");
   const stage::Point done = part("awardDisplay.done").toCanvas({60, 20});
   const std::string press = "press " + std::to_string(done.x) + "," + std::to_string(done.y);
-  run(press + "\nuntil Game.mode=map 60\n" + press + "\nwait 20\n" + press);
-  EXPECT_FALSE(stage::root().find("mapMenu.pages.quit"));
-  run("wait 30\n" + press);
+  run(press + "\nuntil Game.mode=map 60");
+  for (int again = 0; again < 2; ++again) {
+    run(press);
+    EXPECT_FALSE(stage::root().find("mapMenu.pages.quit"));
+    run("wait 20");
+  }
+  run("wait 10\n" + press);
   EXPECT_TRUE(stage::root().find("mapMenu.pages.quit"));
 }
 

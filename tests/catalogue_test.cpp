@@ -352,7 +352,8 @@ TEST_F(Catalogue, PutsDescriptionsTogether) {
   spectrum.level = 1;
   const std::string learnt = equip("roadsign").description(ENGLISH);
   spectrum.level = 0;
-  EXPECT_EQ(equip("roadsign").description(ENGLISH), learnt + stage::aside("(once learnt) "));
+  EXPECT_EQ(equip("roadsign").description(ENGLISH),
+            learnt.substr(0, learnt.size() - 2) + stage::aside(" (once learnt)") + ". ");
   for (int i = 0; i < LANGUAGES; ++i)
     EXPECT_TRUE(spell("abzero").description[i].starts_with(text("spell.LIMIT_BREAK", i)));
 }

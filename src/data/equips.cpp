@@ -104,14 +104,14 @@ std::string Equip::description(int language) const {
     std::string key = "equip.special." + std::string(CODES[special.code]);
     if (special.code == BOOST && special.element == Element::NONE) key += "_none";
     if (!hasText(key)) continue;  // its own words say it
+    const bool unlearnt = special.code == COUNTER && special.spell && !special.spell->level;
     words += data::sentence(
         say(key), {{"SPELL", special.spell ? special.spell->name[std::size_t(language)] : ""},
                    {"STAT", special.stat < Stats::HP ? say("stat." + std::string(value(special.stat)) + ".text") : ""},
                    {"ELEMENT", special.code == BOOST ? data::elementName(special.element, language) : ""},
+                   {"NOTE", unlearnt ? stage::aside(say("equip.special.onceLearnt")) : ""},
                    {"JOIN", data::join(element)},
                    {"ARTICLE", data::article(element)}});
-    if (special.code == COUNTER && special.spell && !special.spell->level)
-      words += stage::aside(say("equip.special.onceLearnt"));
   }
   return words.empty() ? say("equip.special.none") : words;
 }

@@ -118,7 +118,7 @@ void ForgePage::showList(const char* hint) {
   }
   auto style = kit::body(15);
   style.align = stage::TextStyle::centre;
-  writeIn({30, 150, 224, 90}, text(hint), style);
+  writeIn({30, 105, 224, 180}, text(hint), style);
 }
 
 void ForgePage::selectForgeEquip(Equip& piece) {

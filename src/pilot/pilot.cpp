@@ -292,6 +292,7 @@ bool begin(Pilot& pilot, int file) {
 }
 
 bool save(Pilot& pilot, int slot) {
+  SaveData::mayReplace = true;  // the script has decided
   int saved = -1;
   SaveData::saveGame(SaveData::nameOf(slot), [&](bool done) { saved = done; });
   for (int i = 0; i < 100 && saved < 0; ++i) tick();

@@ -277,6 +277,7 @@ void checkPictures() {
     for (auto& row : data::Table(file))
       if (auto icon = row["icon"]; !icon.empty() && !anim::hasMark(icon.text))
         icon.wrong("icons/icons.tsv has no icon " + std::string(icon.text));
+  for (auto& row : data::Table("icons/icons.tsv")) anim::mark(row.key().text);  // tells what is missing in it
   std::set<std::string> pieces, people;
   for (auto& row : data::Table("figures/pieces/pieces.tsv"))
     pieces.insert(std::string(row["list"].text) + ' ' + std::string(row["skin"].text));

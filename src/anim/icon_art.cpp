@@ -78,8 +78,10 @@ svg::Sketch drawing(const data::Table::Row& row, bool alone) {
   svg::Dress dress;
   dress.file = &svg::file("icons/shapes.svg");
   for (std::size_t i = 0; i < 4; ++i) {
-    const std::string_view colour = row.at(3 + i).text;
-    addIconTones(dress.colours, char('a' + i), colour.empty() ? "steel" : colour);
+    const data::Piece colour = row.at(3 + i);
+    if (!colour.empty() && !svg::colour(colour.text).starts_with('#'))
+      colour.wrong("no colour " + std::string(colour.text));
+    addIconTones(dress.colours, char('a' + i), colour.empty() ? "steel" : colour.text);
   }
   svg::Sketch sketch;
   std::vector<std::unique_ptr<Wardrobe>> wardrobes;  // kept until the end: the sketch tells dresses by address
@@ -97,19 +99,16 @@ svg::Sketch drawing(const data::Table::Row& row, bool alone) {
     const auto placed = stage::Matrix::at(at[0], at[1], at[2], at[2], at[3]);
     if (name.text.starts_with("piece:")) {
       std::string look(name.text.substr(6));
-      look[look.find('.')] = ' ';
+      std::replace(look.begin(), look.end(), '.', ' ');
       auto& wardrobe = *wardrobes.emplace_back(std::make_unique<Wardrobe>(nobody()));
       wardrobe.putOn(look);
+      if (wardrobe.all().empty()) name.wrong("no piece of equipment " + look);
       sketch.write("<g stroke-linejoin=\"miter\" stroke-linecap=\"butt\" " + svg::transform(placed) + '>');
       addPiece(sketch, wardrobe);
     } else {
       sketch.write("<g " + svg::transform(placed * stage::Matrix{1, 0, 0, 1, -25, -25}) + '>');
-      if (const svg::Element* shape = shapeOf(name.text)) {
-        sketch.add(*shape, dress);
-      } else {
-        name.wrong("no shape " + std::string(name.text));
-        stage::log("icons: no shape ", name.text);
-      }
+      if (const svg::Element* shape = shapeOf(name.text)) sketch.add(*shape, dress);
+      else name.wrong("no shape " + std::string(name.text));
     }
     sketch.write("</g>");
   }

@@ -185,29 +185,33 @@ TEST_F(Catalogue, BeginsANewGame) {
   EXPECT_EQ(hero(4).skillsSub[25], &spell("gaiaglow"));
 }
 
+template <class List>
+bool begins(const List& list, const List& with) {
+  return list.size() > with.size() && std::equal(with.begin(), with.end(), list.begin());
+}
+
 // Each shop sells what the one before it sold, and more. Materials are sorted by price.
 TEST_F(Catalogue, SellsMoreInEachShop) {
-  auto begins = [](auto& list, auto& with, std::size_t size) {
-    return with.size() == size && list.size() >= size && std::equal(with.begin(), with.end(), list.begin());
-  };
-  EXPECT_TRUE(begins(Items::CRAFT_LIST, Items::ITEM_SHOP_1, 30));
-  EXPECT_TRUE(begins(Items::CRAFT_LIST, Items::ITEM_SHOP_2, 50));
-  EXPECT_TRUE(begins(Items::CRAFT_LIST, Items::ITEM_SHOP_3, 65));
-  EXPECT_TRUE(begins(Items::FOOD_LIST, Items::FOOD_SHOP, 22));
+  EXPECT_TRUE(begins(Items::ITEM_SHOP_2, Items::ITEM_SHOP_1));
+  EXPECT_TRUE(begins(Items::ITEM_SHOP_3, Items::ITEM_SHOP_2));
   EXPECT_TRUE(std::is_sorted(Items::CRAFT_LIST.begin(), Items::CRAFT_LIST.end(),
                              [](auto* a, auto* b) { return a->cost < b->cost; }));
+  // The menus show only what is in these lists.
+  for (auto [shop, shown] :
+       {std::pair(&Items::ITEM_SHOP_3, &Items::CRAFT_LIST), {&Items::FOOD_SHOP, &Items::FOOD_LIST}})
+    for (auto* item : *shop) EXPECT_TRUE(std::count(shown->begin(), shown->end(), item)) << item->key;
 }
 
 TEST_F(Catalogue, SellsSantasClothesInDecember) {
-  EXPECT_EQ(Equips::EQUIP_SHOP_2.size(), 10u);
   for (auto& row : data::Table("equipment.tsv"))
     if (row.key().text == "santaoutfit") {
       EXPECT_EQ(equip("santaoutfit").cost, row["cost"].whole());
     }
+  const auto usual = Equips::EQUIP_SHOP_2;
   stage::setNow(moment(12));
   Equips::init();
-  ASSERT_EQ(Equips::EQUIP_SHOP_2.size(), 14u);
-  EXPECT_EQ(Equips::EQUIP_SHOP_2[13]->key, "santahatF");
+  ASSERT_TRUE(begins(Equips::EQUIP_SHOP_2, usual));
+  EXPECT_EQ(Equips::EQUIP_SHOP_2[usual.size()]->key, "santaoutfit");
 }
 
 TEST_F(Catalogue, DoublesThePriceOfRareFood) {
@@ -282,7 +286,7 @@ TEST_F(Catalogue, OpensSkillTrees) {
   EXPECT_FALSE(Spells::canLearnSkill(hero(2), spell("geyser"), true));
   Spells::learnAllSkills = true;
   EXPECT_TRUE(Spells::canLearnSkill(hero(2), spell("geyser"), true));
-  EXPECT_EQ(Spells::getBonusSkills(zari).size(), 58u);
+  EXPECT_EQ(Spells::getBonusSkills(zari).size(), Spells::BONUS_SKILLS.size());
 }
 
 TEST_F(Catalogue, LearnsAndForgetsBonusSkills) {

@@ -1,4 +1,5 @@
-// The pages of the gallery, which opens once the game was finished, and the credits.
+// The pages of the gallery and the credits. No button of the title leads to them: MainMenu::fadeTo() opens them. The
+// gallery's rooms stay closed until the game was finished.
 #include <array>
 
 #include "anim/figure.h"

@@ -19,6 +19,8 @@ using stage::Clip;
 namespace title {
 namespace {
 
+constexpr const char* shownVersion = "2.0";
+
 // The four heroes and a slime.
 class Party : public Clip {
  public:
@@ -84,7 +86,7 @@ void titlePage(Clip& page) {
 
   auto tiny = kit::number(13);
   tiny.align = stage::TextStyle::centre;
-  auto& version = page.make<kit::Label>(text("title.version") + " 2.0", tiny, "version");
+  auto& version = page.make<kit::Label>(text("title.version") + ' ' + shownVersion, tiny, "version");
   version.moveTo(500 - stage::areaX, 534 - stage::areaY);
   if (stage::takeBroken("VDR4misc")) Question::tell(page, text("title.medalsUnreadable"));
 }

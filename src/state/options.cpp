@@ -19,6 +19,7 @@ namespace {
 constexpr std::string_view difficulties[] = {"zero", "easy", "normal", "hard", "epic"};
 constexpr std::string_view qualities[] = {"low", "medium", "high"};
 constexpr std::size_t SWITCHED = std::size(SWITCHES);
+constexpr std::string_view format = "2.0";  // of the stored record; window sizes of another format don't count
 
 template <class Names>
 int indexOf(const Names& names, const std::string& name) {
@@ -80,7 +81,7 @@ Settings read(const stage::Json& record, Reader& reader) {
   }
   const stage::Json& window = record["windowSettings"];
   if (!window.isNull()) {
-    bool known = record["version"].text() == "2.0";
+    bool known = record["version"].text() == format;
     s.windowSize = known ? reader.whole(window.at(1), 1, 6, 1) : 1;
     s.fullscreenSize = known ? reader.whole(window.at(2), 0, 7, 1) : 1;
   }
@@ -175,7 +176,7 @@ stage::Json record() {
   for (auto& one : SWITCHES) all.add(*one.on);
   return stage::Json::object({{"everything", all},
                               {"windowSettings", stage::Json::array({fullscreenMode, windowSize, fullscreenSize})},
-                              {"version", "2.0"}});
+                              {"version", format}});
 }
 
 void save() {

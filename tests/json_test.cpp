@@ -32,6 +32,7 @@ TEST(Json, ReadsWhatIsMissingAsTheDefault) {
   EXPECT_EQ(record["a"].at(0).text("none"), "none");
   EXPECT_EQ(record["huge"].whole(), 2147483647);
   EXPECT_FALSE(record.has("b"));
+  EXPECT_TRUE(record["a"]["b"].isNull());  // a list has no names
 }
 
 TEST(Json, SurvivesBrokenText) {

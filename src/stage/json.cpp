@@ -124,7 +124,8 @@ int Json::whole(int otherwise) const {
 const Json& Json::at(std::size_t i) const { return i < items.size() ? items[i] : nothing; }
 
 const Json& Json::operator[](std::string_view key) const {
-  return at(std::size_t(std::find(keys.begin(), keys.end(), key) - keys.begin()));
+  const auto known = std::find(keys.begin(), keys.end(), key);
+  return known == keys.end() ? nothing : items[std::size_t(known - keys.begin())];
 }
 
 bool Json::has(std::string_view key) const { return std::find(keys.begin(), keys.end(), key) != keys.end(); }

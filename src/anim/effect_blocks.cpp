@@ -7,12 +7,14 @@
 #include "anim/svg.h"
 #include "anim/wardrobe.h"
 #include "stage/content.h"
+#include "stage/easing.h"
 #include "stage/stage.h"
 
 namespace anim {
 
 using stage::Blend;
 using stage::Canvas;
+using stage::ease;
 using stage::Matrix;
 using stage::Point;
 using Line = EffectArt::Line;
@@ -25,10 +27,6 @@ constexpr stage::Box everything{-1500, -600, 3700, 1700};
 
 // ---------------------------------------------------------------- time
 
-double soft(double u) {
-  u = std::clamp(u, 0.0, 1.0);
-  return u * u * (3 - 2 * u);
-}
 double slowing(double u) {
   u = 1 - std::clamp(u, 0.0, 1.0);
   return 1 - u * u * u;
@@ -175,7 +173,7 @@ struct Brush : EffectBrush {
   // The present place of a thing that moves (from= or to=).
   Point here() const {
     if (line.goal) return between(at, *line.goal, speeding(u()));
-    return between(start(at), at, line.still ? u() : soft(u()));
+    return between(start(at), at, line.still ? u() : ease(u()));
   }
   Dice dice(int i) const { return Dice(line.seed + scene.seed * 977 + unsigned(copy) * 131, i); }
   double seen() const {
@@ -336,12 +334,12 @@ void grow(Brush& b) {
     const Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + dice.either() * l.high * b.size / 2};
     const double turn = l.turns ? l.turn : place * l.lean + (l.bob ? 5 * sine(now / 16 + dice.part()) : 0);
     const double wide = s * (0.6 + 0.4 * up) * (l.flip != (l.aim && place < 0) ? -1 : 1);
-    b.put(p, wide, s * up * soft(sunk), turn, std::min(1.0, sunk * 2) * l.alpha, i);
+    b.put(p, wide, s * up * ease(sunk), turn, std::min(1.0, sunk * 2) * l.alpha, i);
     if (l.shape->rim == 0) return;
     // The clods that it has pushed up lie before its foot.
     static const EffectShape& clods = *effectShape("rim", {"earth"});
     const double broken = std::abs(wide) * l.shape->rim / 100;
-    b.put(clods, p, broken, std::min(broken, std::sqrt(broken)) * soft((now + 1) / 4), 0,
+    b.put(clods, p, broken, std::min(broken, std::sqrt(broken)) * ease((now + 1) / 4), 0,
           std::min(1.0, sunk * 3) * l.alpha, i);
   });
 }
@@ -484,21 +482,21 @@ void flash(Brush& b) {
 // The place goes dark, or into another light, and comes back.
 void dark(Brush& b) {
   const Line& l = b.line;
-  fillAll(b, l.alpha * soft(b.fade(l.in ? l.in : 8, l.out ? l.out : 10)));
+  fillAll(b, l.alpha * ease(b.fade(l.in ? l.in : 8, l.out ? l.out : 10)));
 }
 
 // A picture before or behind everything.
 void scenery(Brush& b) {
   const Line& l = b.line;
   const double s = between(l.size, l.sizeTo, b.u());
-  b.put(b.here(), s, s, between(l.turn, l.turnTo, b.u()), soft(b.fade(l.in ? l.in : 8, l.out ? l.out : 8)) * l.alpha,
+  b.put(b.here(), s, s, between(l.turn, l.turnTo, b.u()), ease(b.fade(l.in ? l.in : 8, l.out ? l.out : 8)) * l.alpha,
         int(b.frame / 4));
 }
 
 // The battle itself with everybody in it, enlarged as by a camera. The view never leaves the picture.
 void lens(Brush& b) {
   constexpr stage::Box seen{-150, -30, stage::canvasWidth, stage::canvasHeight};
-  const double s = std::max(1.0, between(b.line.size, b.line.sizeTo, soft(b.u())));
+  const double s = std::max(1.0, between(b.line.size, b.line.sizeTo, ease(b.u())));
   const double wide = seen.width / 2, high = seen.height / 2;
   const Point middle{seen.x + wide, seen.y + high};
   const double x = std::clamp(b.at.x, middle.x - wide * (1 - 1 / s), middle.x + wide * (1 - 1 / s));
@@ -526,7 +524,7 @@ void flames(Brush& b) {
     const double place = n > 1 ? double(i) / (n - 1) * 2 - 1 : 0;
     const double now = b.frame - std::abs(place) * 2;  // the outer ones begin later
     if (now < 0) continue;
-    const double up = springing((now + 1) / 6) * soft((b.length - b.frame) / 8);
+    const double up = springing((now + 1) / 6) * ease((b.length - b.frame) / 8);
     const double s = b.grown() * (1.05 - 0.4 * std::abs(place)) * (1 + 0.1 * sine(b.frame / 7 + dice.part()));
     const Point p{b.at.x + place * l.wide * b.size / 2, b.at.y + (i % 2 ? 6 : 0) * b.size};
     b.put(p, s * (0.8 + 0.2 * up), s * up, place * 10 + 3 * sine(b.frame / 9 + dice.part()), l.alpha,
@@ -537,7 +535,7 @@ void flames(Brush& b) {
 // Light that stands on the place, up to the sky.
 void pillar(Brush& b) {
   const Line& l = b.line;
-  const double open = slowing((b.frame + 1) / 6) * soft((b.length - b.frame) / 7), s = b.grown();
+  const double open = slowing((b.frame + 1) / 6) * ease((b.length - b.frame) / 7), s = b.grown();
   b.put(b.at, s * open * (1 + 0.05 * sine(b.frame / 4)), std::max(1.0, s), 0, l.alpha);
 }
 
@@ -548,7 +546,7 @@ void beam(Brush& b) {
   const double far = std::hypot(to.x - from.x, to.y - from.y) + l.far;
   const double way = direction(to.x - from.x, to.y - from.y);
   const double reach = std::min(1.0, (b.frame + 1) / 3);
-  const double open = soft((b.length - b.frame) / 6) * (1 + 0.12 * sine(b.frame / 3));
+  const double open = ease((b.length - b.frame) / 6) * (1 + 0.12 * sine(b.frame / 3));
   const double s = between(l.size, l.sizeTo, b.u());
   b.put(*l.shape, Matrix::at(from.x, from.y, far * reach / 400, s * open, way), s, l.alpha);
   for (double end : {0.0, far * reach}) {
@@ -573,7 +571,7 @@ void bolt(Brush& b) {
     }
     const double s = b.grown(), high = std::max(0.5, (p.y + 50) / 460);
     const double lit = now < 1 || int(now) % 3 ? 1 : 0.55;  // it flickers
-    b.put(p, (dice.part() < 0.5 ? -s : s) * (now < 2 ? 1.25 : 1), high, 0, lit * soft((last - now) / 4) * l.alpha,
+    b.put(p, (dice.part() < 0.5 ? -s : s) * (now < 2 ? 1.25 : 1), high, 0, lit * ease((last - now) / 4) * l.alpha,
           int(dice.part() * 3));
   });
 }
@@ -610,7 +608,7 @@ void wave(Brush& b) {
   for (int i = n - 1; i >= 0; --i) {
     const double u = (b.frame - l.gap * i + 1) / (b.length - l.gap * (n - 1));
     if (u <= 0 || u > 1) continue;
-    const double s = b.grown() * (1 - 0.12 * i), up = slowing(u * 4) * soft((1 - u) * 5);
+    const double s = b.grown() * (1 - 0.12 * i), up = slowing(u * 4) * ease((1 - u) * 5);
     const Point p{b.at.x + far * (u - 0.62), b.at.y + 14 * i + 3 * sine(b.frame / 12)};
     b.put(p, s * (0.7 + 0.3 * up), s * up, 0, std::min(1.0, (1 - u) * 6) * l.alpha, i + int(b.frame / 3));
   }
@@ -622,7 +620,7 @@ void clouds(Brush& b) {
   const int n = b.copies();
   for (int i = 0; i < n; ++i) {
     Dice dice = b.dice(i);
-    const double in = soft((b.frame + 1) / 12) * soft((b.length - b.frame) / 10), side = i % 2 ? 1 : -1;
+    const double in = ease((b.frame + 1) / 12) * ease((b.length - b.frame) / 10), side = i % 2 ? 1 : -1;
     const double x = b.at.x + ((i + 0.5) / n - 0.5) * l.wide;
     const double s = b.grown() * dice.from(0.85, 1.25);
     b.put({x + side * 160 * (1 - in) + 6 * sine(b.frame / 90 + dice.part()), b.at.y + dice.either() * l.high / 2}, s, s,
@@ -634,7 +632,7 @@ void clouds(Brush& b) {
 void whirl(Brush& b) {
   const Line& l = b.line;
   constexpr int slices = 9;
-  const double up = slowing((b.frame + 1) / 8) * soft((b.length - b.frame) / 7), s = b.grown();
+  const double up = slowing((b.frame + 1) / 8) * ease((b.length - b.frame) / 7), s = b.grown();
   const double cross = l.far ? l.far * (b.u() - 0.5) : 0;
   for (int i = 0; i < slices; ++i) {
     const double k = double(i) / (slices - 1), wide = s * (0.35 + 0.95 * k) * (0.5 + 0.5 * up);

@@ -4,6 +4,8 @@
 #include <map>
 #include <tuple>
 
+#include "stage/easing.h"
+
 namespace anim {
 namespace {
 
@@ -303,7 +305,7 @@ Pose Motion::at(int frame) const {
   if (next == keys.end()) return {from.pose, from.at};
   const double part = double(frame - from.frame) / (next->frame - from.frame);
   if (from.pose == next->pose) return {from.pose, from.at + (next->at - from.at) * part};
-  return {from.pose, from.at, next->pose, next->at, part * part * (3 - 2 * part)};
+  return {from.pose, from.at, next->pose, next->at, stage::ease(part)};
 }
 
 int Motion::sinceStep(int frame) const {

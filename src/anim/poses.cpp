@@ -4,6 +4,7 @@
 #include <map>
 
 #include "data/reader.h"
+#include "stage/easing.h"
 
 namespace anim {
 namespace {
@@ -27,8 +28,6 @@ const std::map<std::string, std::vector<Moment>, std::less<>>& poses() {
   }();
   return *all;
 }
-
-double eased(double k) { return k * k * (3 - 2 * k); }
 
 }  // namespace
 
@@ -60,7 +59,7 @@ Moment momentOf(const std::vector<Moment>& rows, double at) {
   size_t next = 0;
   while (next + 1 < rows.size() && rows[next].at < at) ++next;
   const Moment &a = rows[next ? next - 1 : 0], &b = rows[next];
-  double k = b.at > a.at ? eased(std::clamp((at - a.at) / (b.at - a.at), 0.0, 1.0)) : 1;
+  double k = b.at > a.at ? stage::ease((at - a.at) / (b.at - a.at)) : 1;
   Moment now = mixed(a, b, k);
   now.leg *= side;
   return now;

@@ -11,12 +11,14 @@
 #include "battle/rider_clip.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
+#include "stage/easing.h"
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
 
 using anim::Figure;
 using anim::Motion;
+using stage::ease;
 
 namespace {
 
@@ -26,11 +28,6 @@ const TimelineClip& moving(const TargetMC& clip) {
     for (auto& child : clip.children())
       if (auto* rider = dynamic_cast<const RiderClip*>(child.get())) return *rider;
   return clip;
-}
-
-double ease(double u) {
-  u = std::clamp(u, 0.0, 1.0);
-  return u * u * (3 - 2 * u);
 }
 
 // The x of a point beyond the left (side < 0) or the right edge.

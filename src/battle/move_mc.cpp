@@ -64,7 +64,7 @@ void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
     point->x += right;
     point->y += down;
   }
-  canvas.push(mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{});
+  canvas.push(stageMirror(mirrored));
   forShownFrames([&](int frame) { art.draw(canvas, frame, scene, layer); });
   canvas.pop();
 }

@@ -82,7 +82,7 @@ void SpellMC::prepareArt() {
   for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = dressedHero(i + 1);
   scene.place = [mirrored = flip < 0](stage::Canvas& canvas) {
     if (!Battle::stage) return;
-    canvas.push(mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{});
+    canvas.push(stageMirror(mirrored));
     for (auto& clip : Battle::stage->children()) {
       const auto* background = dynamic_cast<const Background*>(clip.get());
       const auto* body = dynamic_cast<const TargetMC*>(clip.get());
@@ -95,7 +95,7 @@ void SpellMC::prepareArt() {
     canvas.pop();
   };
   if (art->has(anim::EffectArt::over) && !above) above = Battle::stage->make<Above>(*this);
-  view = place().inverse() * (flip > 0 ? stage::Matrix{} : stage::Matrix{-1, 0, 0, 1, 700, 0});
+  view = place().inverse() * stageMirror(flip < 0);
   art->prepare(scene);
 }
 

@@ -64,7 +64,7 @@ class Synthesiser {
   static float at(const Curve& c, float t, float turn) {  // glides softly from value to value
     const bool first = t < turn;
     t = first ? t / turn : (t - turn) / (1 - turn);
-    t *= t * (3 - 2 * t);
+    t *= t * (3 - 2 * t);  // as stage::ease(), but rounded as floats are, or sounds would change
     return first ? c.start * std::pow(c.middle / c.start, t) : c.middle * std::pow(c.end / c.middle, t);
   }
 

@@ -11,6 +11,7 @@
 #include "interface/gui.h"
 #include "interface/icon.h"
 #include "interface/mini_options.h"
+#include "stage/easing.h"
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
@@ -36,10 +37,7 @@ void Gauge::show(int frame) {
   go(frame, false);
 }
 
-double Gauge::seen() const {
-  const double part = std::clamp((stage::ticks() - since) / 24.0, 0.0, 1.0);
-  return from + (frame() - from) * part * part * (3 - 2 * part);
-}
+double Gauge::seen() const { return stage::ease(from, frame(), (stage::ticks() - since) / 24.0); }
 
 void Gauge::draw(Canvas& canvas) const {
   if (frame() == hidden) return;

@@ -17,10 +17,12 @@
 #include "interface/medal_box.h"
 #include "interface/panels.h"
 #include "stage/chance.h"
+#include "stage/easing.h"
 #include "stage/stage.h"
 
 using stage::Canvas;
 using stage::Colour;
+using stage::ease;
 using stage::Matrix;
 using stage::rgb;
 
@@ -84,8 +86,7 @@ Look lookOf(int style, const std::string& amount) {
 // Colours white letters from light above to deep below.
 void shade(stage::Bitmap& letters, const Look& look, double scale) {
   for (int y = 0; y < letters.height; ++y) {
-    const double at = (y + 0.5) / scale + letters.top, part = std::clamp(at / look.size / 0.76 + 0.5, 0.0, 1.0);
-    const double mix = part * part * (3 - 2 * part);
+    const double at = (y + 0.5) / scale + letters.top, mix = ease(at / look.size / 0.76 + 0.5);
     auto tone = [&](int light, int deep) { return std::uint32_t(light + (deep - light) * mix + 0.5); };
     const std::uint32_t r = tone(look.light.r, look.deep.r), g = tone(look.light.g, look.deep.g),
                         b = tone(look.light.b, look.deep.b);
@@ -152,11 +153,6 @@ struct Motion {
   double x = 0, y = 0, wide = 1, tall = 1, alpha = 1;
 };
 
-double between(double from, double to, double part) {
-  part = std::clamp(part, 0.0, 1.0);
-  return from + (to - from) * part * part * (3 - 2 * part);
-}
-
 // Numbers leap up to one side, land, bounce once, and fade.
 Motion leap(double age, double life, double side, double up) {
   Motion now;
@@ -165,23 +161,23 @@ Motion leap(double age, double life, double side, double up) {
   if (age < jump) now.y = -up * arc(age / jump);
   else if (age < jump + bounce) now.y = -up * 0.28 * arc((age - jump) / bounce);
   now.x = side * std::min(age, jump + bounce) * 0.5;
-  const double grown = between(0.35, 1.3, age / 4), settled = between(grown, 1, (age - 4) / 5);
+  const double grown = ease(0.35, 1.3, age / 4), settled = ease(grown, 1, (age - 4) / 5);
   now.wide = now.tall = age < 4 ? grown : settled;
   // Squeezed for a moment where it lands.
   const double press = std::max(0.0, 1 - std::abs(age - jump) / 2.5) * 0.2;
   now.wide *= 1 + press;
   now.tall *= 1 - press;
-  now.alpha = 1 - between(0, 1, (age - life + 12) / 12);
-  now.y -= between(0, 10, (age - life + 12) / 12);
+  now.alpha = 1 - ease((age - life + 12) / 12);
+  now.y -= ease(0, 10, (age - life + 12) / 12);
   return now;
 }
 
 // Words rise, stay, and fade.
 Motion rise(double age, double life) {
   Motion now;
-  now.y = 10 - between(0, 10, age / 10) - age * 0.1;
-  now.wide = now.tall = age < 6 ? between(0.5, 1.15, age / 6) : between(1.15, 1, (age - 6) / 5);
-  now.alpha = std::min(between(0.2, 1, age / 4), 1 - between(0, 1, (age - life + 12) / 12));
+  now.y = 10 - ease(0, 10, age / 10) - age * 0.1;
+  now.wide = now.tall = age < 6 ? ease(0.5, 1.15, age / 6) : ease(1.15, 1, (age - 6) / 5);
+  now.alpha = std::min(ease(0.2, 1, age / 4), 1 - ease((age - life + 12) / 12));
   return now;
 }
 

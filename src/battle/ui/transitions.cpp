@@ -11,12 +11,14 @@
 #include "interface/panels.h"
 #include "save/save_data.h"
 #include "shell/main_menu.h"
+#include "stage/easing.h"
 #include "stage/stage.h"
 #include "state/bgm.h"
 #include "state/game.h"
 #include "world/map_menu.h"
 
 using stage::Canvas;
+using stage::ease;
 using stage::Matrix;
 
 namespace {
@@ -25,11 +27,6 @@ namespace {
 constexpr int opened = 26, fadeout = 68, faded = 96, night = 131, nightMusic = 176, morning = 395;
 constexpr int told = 75, dawn = 20;  // ticks until a press can skip the night, and ticks that it takes to fade out
 constexpr double wide = stage::canvasWidth, high = stage::canvasHeight;
-
-double eased(double part) {
-  part = std::clamp(part, 0.0, 1.0);
-  return part * part * (3 - 2 * part);
-}
 
 // Slanting dark strips that part, in turn upwards and downwards. `closed`: 0 is open, 1 closed.
 void drawCurtain(Canvas& canvas, double closed) {
@@ -42,7 +39,7 @@ void drawCurtain(Canvas& canvas, double closed) {
       R"(<path d="M150 0H322L172 580H0Z" fill="#14122c"/><path d="M150 0H156L6 580H0Z" fill="#f0c878"/></svg>)");
   for (int i = 0; i < strips; ++i) {
     // From the left to the right, one a little after the other.
-    const double open = eased((1 - closed) * 1.6 - 0.6 * i / strips);
+    const double open = ease((1 - closed) * 1.6 - 0.6 * i / strips);
     if (open >= 1) continue;
     const double way = (i % 2 ? 1 : -1) * open * (high + 40);
     canvas.picture(strip, Matrix::at(std::round(-slant + i * width - 20 - way * slant / 580), std::round(way - 10)));
@@ -91,7 +88,7 @@ void Transitions::script() {
   const int now = frame();
   touchable = now < opened || now >= fadeout;
   if (now == 2) menu.updatePlayerBars();
-  if (now <= opened) menu.slideBars(eased((now - 6) / double(opened - 6)));
+  if (now <= opened) menu.slideBars(ease((now - 6) / double(opened - 6)));
   if (now == 60 || now == 130) stop();
   if (now == fadeout || now == night) menu.slideBars(1);
   if (now == faded) {
@@ -122,7 +119,7 @@ void Transitions::draw(Canvas& canvas) const {
 }
 
 void Transitions::drawNight(Canvas& canvas) const {
-  const double now = frame() - night - skipped, dark = eased(now / 40), there = eased((now - 30) / 30);
+  const double now = frame() - night - skipped, dark = ease(now / 40), there = ease((now - 30) / 30);
   canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c, dark));
   if (there > 0) {
     static const auto sky = stage::Picture::made(sleepingSky());
@@ -136,7 +133,7 @@ void Transitions::drawNight(Canvas& canvas) const {
     }
     canvas.pop();
   }
-  const double seen = eased((now - 55) / 25);
+  const double seen = ease((now - 55) / 25);
   if (seen > 0) {
     canvas.push({}, {float(seen)});
     auto style = kit::heading(44);
@@ -146,11 +143,11 @@ void Transitions::drawNight(Canvas& canvas) const {
     style.align = stage::TextStyle::centre;
     style.width = 620;
     if (now > 95) {
-      canvas.push({}, {float(eased((now - 95) / 25))});
+      canvas.push({}, {float(ease((now - 95) / 25))});
       kit::write(canvas, wide / 2 - 310, 172, moral, style);
       canvas.pop();
     }
     canvas.pop();
   }
-  canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c, eased((frame() - morning + dawn) / (dawn - 2.0))));
+  canvas.fill({0, 0, wide, high}, stage::rgb(0x14122c, ease((frame() - morning + dawn) / (dawn - 2.0))));
 }

@@ -408,6 +408,18 @@ TEST_F(Save, EarlySavesBelongToStoriesToo) {
   EXPECT_TRUE(SaveData::isFilled(1));
 }
 
+TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {
+  const Json older = SaveData::writeRecord(true);
+  for (int slot = 1; slot <= SaveData::autosave; ++slot) SaveData::keepGame(SaveData::nameOf(slot), older);
+  Main::initState();
+  SaveData::completeGame();
+  pilot::Pilot player;
+  ASSERT_TRUE(player.run("map 13\nread\nkey return\nwait 8\nkey return")) << player.error;
+  EXPECT_TRUE(stage::root().find("question"));
+  EXPECT_TRUE(player.run("wait 40\nkey return\nmap 14")) << player.error;
+  EXPECT_FALSE(stage::root().find("question")) << "he has said no";
+}
+
 TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
   pilot::Pilot player;
   auto enter = [&](int screen) {

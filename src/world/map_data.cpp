@@ -7,6 +7,7 @@
 #include "interface/question.h"
 #include "save/save_data.h"
 #include "stage/log.h"
+#include "stage/stage.h"
 #include "state/bgm.h"
 #include "state/debug.h"
 #include "state/events.h"
@@ -50,9 +51,12 @@ static void tellUnlessSaved(bool saved) {
 void autosave() {
   if (SaveData::saveGame("autosave", tellUnlessSaved) || SaveData::mayReplace || !Game::maps) return;
   if (Events::happened("CATGOD_DEFEATED")) return;  // the ending is read first: then this is called again
-  auto answer = [](bool yes) {
-    SaveData::mayReplace = yes;
-    if (yes) autosave();
+  // Whoever presses his way through the ending would else answer "No" unread, and lose his victory. Nobody reads the
+  // question within a second, so it is asked again.
+  auto answer = [asked = stage::ticks()](bool yes) {
+    const bool read = stage::ticks() - asked > 30;
+    if (read) SaveData::mayReplace = yes;
+    if (yes || !read) autosave();
   };
   Question::ask(
       Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); });

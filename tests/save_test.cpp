@@ -378,6 +378,8 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   EXPECT_EQ(playOn(9, 500), (Money{6, 3, 8, 7, 9}));
   load(4);
   EXPECT_EQ(playOn(10), (Money{6, 3, 8, 7, 10})) << "what was furthest on is kept";
+  load(3);
+  EXPECT_EQ(playOn(11), (Money{6, 3, 10, 7, 11})) << "whoever goes back to it finds the other attempt in its place";
 
   // With all files full, the player decides.
   load(2);
@@ -385,9 +387,9 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   for (int slot = 1; slot <= SaveData::files; ++slot) SaveData::saveGame(SaveData::nameOf(slot));
   EXPECT_TRUE(SaveData::costsAutosave({}));
   EXPECT_FALSE(SaveData::costsAutosave(SaveData::savedGame("autosave")));
-  EXPECT_EQ(playOn(11).back(), 10);
+  EXPECT_EQ(playOn(12).back(), 11);
   SaveData::mayReplace = true;
-  EXPECT_EQ(playOn(12).back(), 12);
+  EXPECT_EQ(playOn(13).back(), 13);
 }
 
 TEST_F(Save, EarlySavesBelongToStoriesToo) {

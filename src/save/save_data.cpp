@@ -102,7 +102,8 @@ static int refugeFrom(const Moment& past) {
   if (!record["party"].size()) return NOWHERE;
   const Moment last = momentOf(record);
   const bool sameStory = last.story == past.story;
-  if (sameStory && last.time <= past.time) return NOWHERE;
+  if (sameStory && last.time == past.time) return NOWHERE;  // this game goes on from it
+  bool needed = !sameStory || last.time > past.time;
   int free = LOST, earlierCopy = LOST;
   for (int slot = files; slot > 0; --slot) {
     const Json file = savedGame(nameOf(slot));
@@ -110,9 +111,12 @@ static int refugeFrom(const Moment& past) {
     if (!file["kept"].truth()) continue;
     const Moment kept = momentOf(file);
     if (kept.story != last.story) continue;
+    // This game goes on from that copy, and the autosave is of another attempt: the two change places.
+    if (sameStory && kept.time == past.time) return slot;
     if (kept.time <= last.time) earlierCopy = slot;
-    else if (sameStory) return NOWHERE;  // what was further on is safe
+    else if (sameStory) needed = false;  // what was further on is safe
   }
+  if (!needed) return NOWHERE;
   return earlierCopy == LOST ? free : earlierCopy;
 }
 

@@ -420,6 +420,9 @@ TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {
   EXPECT_TRUE(stage::root().find("question"));
   EXPECT_TRUE(player.run("wait 40\nkey return\nmap 14")) << player.error;
   EXPECT_FALSE(stage::root().find("question")) << "he has said no";
+  SaveData::mayReplace.reset();
+  EXPECT_TRUE(player.run("map 33\nwait 40\npress question.yes")) << player.error;
+  EXPECT_EQ(SaveData::savedGame("autosave"), older) << "the scene would never be told again";
 }
 
 TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {

@@ -56,7 +56,8 @@ void autosave() {
   auto answer = [asked = stage::ticks()](bool yes) {
     const bool read = stage::ticks() - asked > 30;
     if (read) SaveData::mayReplace = yes;
-    if (yes || !read) autosave();
+    // A scene that is being told counts as seen already, so the next screen saves.
+    if (!read || (yes && !Game::maps->menu.showsScene())) autosave();
   };
   Question::ask(
       Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); });

@@ -96,7 +96,8 @@ bool anyFilled() {
 
 // The file into which the present autosave goes before a game that goes on from `past` saves itself. What the game
 // writes by itself replaces nothing but an earlier moment of the same story.
-constexpr int NOWHERE = 0, LOST = -1;  // nobody needs it any more; all files are full
+constexpr int NOWHERE = 0;  // it isn't needed any more
+constexpr int LOST = -1;    // it is needed, but all files are full
 static int refugeFrom(const Moment& past) {
   const Json record = savedGame(nameOf(autosave));
   if (!record["party"].size()) return NOWHERE;

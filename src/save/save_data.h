@@ -34,7 +34,7 @@ inline int endedIn = 0;                 // the file that keeps the story before 
 stage::Json savedGame(const std::string& name);
 bool isFilled(int slot);
 bool anyFilled();  // the autosave counts, too
-// Whether the player must agree to that before he plays this save, or a new game if it is null.
+// Whether playing this save, or a new game if it is null, will cost that older one. The player must agree first.
 bool costsAutosave(const stage::Json& record);
 // The saves by slot while Options::enableStores is off: the wrapper or the cloud keeps them then.
 inline std::array<stage::Json, 9> saveDataList;

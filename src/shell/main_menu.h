@@ -24,7 +24,7 @@ void open(bool intro = false);
 void fadeTo(const std::string& page);
 void show(const std::string& page);  // without the curtain
 
-// Begins the game that `file` stands for, as in loadFile. Asks first if that will cost another story's autosave.
+// Begins the game that `file` stands for, as in loadFile. Asks first if that costs an autosave that is still needed.
 void begin(int file);
 // Starts the game of an exported save. False, and nothing changed, if it can't be trusted or the title isn't open.
 bool beginWith(const std::string& text);

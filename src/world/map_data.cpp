@@ -49,7 +49,7 @@ static void tellUnlessSaved(bool saved) {
 }
 
 void autosave() {
-  if (SaveData::saveGame("autosave", tellUnlessSaved) || SaveData::mayReplace || !Game::maps) return;
+  if (SaveData::saveGame("autosave", tellUnlessSaved) || SaveData::mayReplace.has_value() || !Game::maps) return;
   if (Events::happened("CATGOD_DEFEATED")) return;  // the ending is read first: then this is called again
   // Whoever presses his way through the ending would else answer "No" unread, and lose his victory. Nobody reads the
   // question within a second, so it is asked again.

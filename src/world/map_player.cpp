@@ -139,7 +139,7 @@ void MapPlayer::gesture() {
   animate(GESTURE);
 }
 
-bool MapPlayer::isUsing(Cell thing) const { return thing == used && (gestures() || maps.busy); }
+bool MapPlayer::isUsing(Cell thing) const { return thing == used && (isGesturing() || maps.busy); }
 
 void MapPlayer::script() {
   place();

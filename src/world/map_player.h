@@ -27,7 +27,7 @@ class MapPlayer : public stage::Clip {
   Cell facedCell() const { return cell + stepTo(facing); }
   void interact();
   void gesture();  // toward what he faces
-  bool gestures() const { return busy && frame() >= GESTURE && frame() <= GESTURED; }
+  bool isGesturing() const { return busy && frame() >= GESTURE && frame() <= GESTURED; }
   bool isUsing(Cell thing) const;  // until his gesture is over, and what it has set off
   void updatePosition();
   void countStep();  // for every step, gesture and change of screen

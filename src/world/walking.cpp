@@ -314,7 +314,7 @@ void Maps::leaveWall() {
 void Maps::select(stage::Point at) {
   keyIsDown.clear();
   if (!player || !player->cell.inside()) return;
-  if (busy || player->gestures()) return keepPress(at);
+  if (busy || player->isGesturing()) return keepPress(at);
   if (Options::keyboard) {
     // Battles are fought with the mouse: one press too many on "Done" lands here and doesn't ask for it.
     if (stage::ticks() - begun > 45) offer(false);

@@ -119,7 +119,7 @@ void TargetMC::k() {
 void TargetMC::done() {
   busy = false;
   stop();
-  // A body that has just frozen stands already, but its statuses weren't shown while it was busy.
+  // A body that freezes calls stand() before this, and then it is still busy: its statuses weren't updated.
   if (self->statusDisplay) self->statusDisplay->update(*self);
 }
 

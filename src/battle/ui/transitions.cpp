@@ -1,6 +1,5 @@
 #include "battle/ui/transitions.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "battle/battle.h"

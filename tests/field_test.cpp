@@ -419,7 +419,9 @@ TEST_F(Field, APageEndsATalkButNoScene) {
   play("map 13 2 3\npress mapMenu.strip.items\nexpect Maps.talking=true\nexpect Maps.busy=1");
   EXPECT_EQ(Game::maps->menu.currentMenu, "");
   EXPECT_FALSE(stage::root().find("strip.items")->hand) << "it is lit, but doesn't answer";
-  play("read\nwalk 4 3\nexpect Maps.talking=true\npress mapMenu.strip.items\nexpect Maps.talking=false");
+  // A double click on somebody beside the hero doesn't close what it has opened.
+  play("read\nwalk 3 3\ndouble 375,170\nwait 10\nexpect Maps.talking=true");
+  play("press mapMenu.strip.items\nexpect Maps.talking=false");
   EXPECT_EQ(Game::maps->menu.currentMenu, "items");
 }
 

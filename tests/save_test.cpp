@@ -378,6 +378,7 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   EXPECT_EQ(playOn(9, 500), (Money{6, 3, 8, 7, 9}));
   load(4);
   EXPECT_EQ(playOn(10), (Money{6, 3, 8, 7, 10})) << "what was furthest on is kept";
+  EXPECT_FALSE(SaveData::isFilled(5)) << "one file for each story is enough";
   load(3);
   EXPECT_EQ(playOn(11), (Money{6, 3, 10, 7, 11})) << "whoever goes back to it finds the other attempt in its place";
 
@@ -393,21 +394,24 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
 }
 
 TEST_F(Save, EarlySavesBelongToStoriesToo) {
+  auto earlySave = [] {
+    Json record = SaveData::writeRecord(false);
+    record.remove("story");
+    return record;
+  };
+  auto playOn = [](const Json& record) {
+    Main::initState();
+    SaveData::loadGame(record);
+    SaveData::playTime += 121;
+    SaveData::saveGame();
+    waitForStores();
+  };
   playFor(1);
-  Json record = SaveData::writeRecord(false);
-  record.remove("story");
-  SaveData::keepGame("autosave", record);
-  Main::initState();
-  SaveData::loadGame(record);
-  SaveData::playTime += 121;
-  SaveData::saveGame();
-  waitForStores();
+  SaveData::keepGame("autosave", earlySave());
+  playOn(earlySave());
   EXPECT_FALSE(SaveData::isFilled(1)) << "it is the same story";
-  Main::initState();
-  SaveData::playTime = 121;
-  SaveData::saveGame();
-  waitForStores();
-  EXPECT_TRUE(SaveData::isFilled(1));
+  playOn(earlySave());
+  EXPECT_TRUE(SaveData::isFilled(1)) << "another early save has a story of its own";
 }
 
 TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {

@@ -4,6 +4,7 @@
 #include <iostream>
 #include <map>
 #include <sstream>
+#include <utility>
 
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
@@ -292,9 +293,10 @@ bool begin(Pilot& pilot, int file) {
 }
 
 bool save(Pilot& pilot, int slot) {
-  SaveData::mayReplace = true;  // the script has decided
+  const auto answered = std::exchange(SaveData::mayReplace, true);  // the script has decided, for this once
   int saved = -1;
   SaveData::saveGame(SaveData::nameOf(slot), [&](bool done) { saved = done; });
+  SaveData::mayReplace = answered;
   for (int i = 0; i < 100 && saved < 0; ++i) tick();
   return saved == 1 || pilot.fail("not saved");
 }

@@ -145,15 +145,21 @@ static void write(const std::string& name, const Json& record, const Saved& save
 }
 
 bool saveGame(const std::string& name, Saved saved) {
-  const bool automatic = name == nameOf(autosave);
-  if (automatic && playTime <= playTimeAtLoad + 120) return true;
-  const int refuge = automatic ? refugeFrom({double(story), reached}) : NOWHERE;
+  if (name != nameOf(autosave)) {
+    MapMenu::completeTip(3);
+    write(name, writeRecord(true), saved);
+    return true;
+  }
+  if (playTime <= playTimeAtLoad + 120) return true;
+  const int refuge = refugeFrom({double(story), reached});
   if (refuge == LOST && !mayReplace.value_or(false)) return false;
-  if (automatic) reached = playTime;
-  else MapMenu::completeTip(3);
-  const Json record = writeRecord(!automatic);
+  const Json record = writeRecord(false);
+  auto told = [saved, before = std::exchange(reached, playTime)](bool done) {
+    if (!done) reached = before;  // the older autosave is still there
+    if (saved) saved(done);
+  };
   if (refuge <= 0) {
-    write(name, record, saved);
+    write(name, record, told);
     return true;
   }
   Json older = savedGame(name);
@@ -162,10 +168,10 @@ bool saveGame(const std::string& name, Saved saved) {
   older.set("story", olderStory);
   older.set("kept", true);
   // The autosave is replaced only once its copy is safe.
-  write(nameOf(refuge), older, [name, record, saved, refuge, ended](bool copied) {
+  write(nameOf(refuge), older, [name, record, told, refuge, ended](bool copied) {
     if (copied && ended) endedIn = refuge;
-    if (copied) write(name, record, saved);
-    else if (saved) saved(false);
+    if (copied) write(name, record, told);
+    else told(false);
   });
   return true;
 }

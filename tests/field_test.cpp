@@ -135,6 +135,15 @@ TEST_F(Field, BlocksOnTheirGoalsDropAChestThatOpensOnce) {
   EXPECT_EQ(tile(10, 5), FREE);
 }
 
+// The second press hits the block's upper edge, which reaches into the cell to which it moves.
+TEST_F(Field, ADoubleClickPushesABlockByOneCell) {
+  lay(13, "place: 1 6\n", {"", "", "", "....:.........", "....:.........", "....:........."}, "push0 4 5\n");
+  play("map 13 4 6\nwait 8");
+  const stage::Point edge = Game::maps->toCanvas({225, 195});
+  play("double " + std::to_string(edge.x) + ',' + std::to_string(edge.y) + "\nwait 60");
+  EXPECT_EQ(tile(4, 4), PUSH_BLOCK);
+}
+
 TEST_F(Field, IceSlidesUntilSomethingStopsIt) {
   lay(13, "place: 1 6\n", {"", "", "", "..::::::#....."}, "push0 3 3 ice\n");
   play("map 13 1 3\nwalk 3 3\nwait 90\nexpect Maps.busy=0");

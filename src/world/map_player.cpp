@@ -136,6 +136,7 @@ void MapPlayer::animate(Frames from) {
 
 void MapPlayer::gesture() {
   used = facedCell();
+  stage::ignoreDoubleClick();  // a second press would turn a lever back, or push a block two cells
   animate(GESTURE);
 }
 

@@ -422,8 +422,11 @@ TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {
   pilot::Pilot player;
   ASSERT_TRUE(player.run("map 13\nread\nkey return\nwait 8\nkey return")) << player.error;
   EXPECT_TRUE(stage::root().find("question"));
-  EXPECT_TRUE(player.run("wait 40\nkey return\nmap 14")) << player.error;
+  EXPECT_TRUE(player.run("wait 40\nkey return\nmap 14 9 0\nwait 8")) << player.error;
   EXPECT_FALSE(stage::root().find("question")) << "he has said no";
+  SaveData::mayReplace.reset();
+  Options::keyboard = true;
+  EXPECT_TRUE(player.run("key up 60\nexpect Maps.screen=11\nexpect Maps.y=9\npress question.no")) << player.error;
   SaveData::mayReplace.reset();
   EXPECT_TRUE(player.run("map 33\nwait 40\npress question.yes")) << player.error;
   EXPECT_EQ(SaveData::savedGame("autosave"), older) << "the scene would never be told again";

@@ -59,6 +59,7 @@ void autosave() {
     // A scene that is being told counts as seen already, so the next screen saves.
     if (!read || (yes && !Game::maps->menu.showsScene())) autosave();
   };
+  Maps::keyIsDown.clear();  // a key that is still held would walk the hero on behind the question
   Question::ask(
       Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); });
 }

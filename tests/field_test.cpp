@@ -261,8 +261,9 @@ TEST_F(Field, WhatOneFacesComesBeforeWhatOneStandsOn) {
 
 // Pictures are taller than their cells, and a press counts for the picture.
 TEST_F(Field, OnePressesWhatOneSees) {
-  lay(13, "place: 1 6\nbattle 0: BossOak:1\n", {},
-      "ped0 3 5 900 bacon take\nfoe0 9 6 BossOak\nchest0 9 5\nnpc0 6 6 luke\nnpc1 2 6 barry\nsign0 12 4 oakSign\n");
+  lay(13, "place: 1 6\nbattle 0: BossOak:1\n1: old stump\n", {"", "..........11.."},
+      "ped0 3 5 900 bacon take\nfoe0 9 6 BossOak\nchest0 9 5\nnpc0 6 6 luke\nnpc1 2 6 barry\nsign0 12 4 oakSign\n"
+      "sign1 10 2 greenwoodStump\nsign2 11 2 greenwoodStump\n");
   FieldState::switchData[900] = true;
   const int had = Items::find("bacon")->quantity;
   play("map 13 2 3");
@@ -274,6 +275,7 @@ TEST_F(Field, OnePressesWhatOneSees) {
   EXPECT_EQ(pressed({6, 6}, 45), (Cell{6, 6}));                  // Luke's face
   EXPECT_EQ(pressed({6, 6}, 75), (Cell{6, 4}));                  // the ground above his hat
   EXPECT_EQ(Game::maps->pressedCell({158, 225}), (Cell{3, 5}));  // the pedestal, before Barry's rod
+  for (int half : {10, 11}) EXPECT_EQ(pressed({half, 1}, 5), (Cell{half, 2}));  // each half of the stump
   press(175, 5 * 40 + FOOT - 50);
   play("wait 60");
   EXPECT_EQ(Items::find("bacon")->quantity, had + 1);

@@ -257,7 +257,7 @@ Cell Maps::entranceOf(Cell cell) const {
 Cell Maps::pressedCell(stage::Point at) const {
   const Cell cell{int(at.x) / CELL_WIDTH, int(at.y) / CELL_HEIGHT};
   if (!cell.inside()) return cell;
-  const MapThing* person = nullptr;
+  const MapThing* beside = nullptr;
   for (auto clip = things->children().rbegin(); clip != things->children().rend(); ++clip) {
     auto* thing = dynamic_cast<const MapThing*>(clip->get());
     if (!thing || !thing->visible || !thing->covers({at.x - thing->x, at.y - thing->y})) continue;
@@ -265,10 +265,11 @@ Cell Maps::pressedCell(stage::Point at) const {
     const Cell before = thing->cell + stepTo(DOWN);
     if (tile == PERSON && tileAt(before) == COUNTER) return before;  // a shopkeeper stands for the counter
     if (!usable(tile) && tile != SIGN_SPOT) continue;
-    if (tile != PERSON || thing->cell.x == cell.x) return thing->cell;
-    if (!person) person = thing;  // hats and rods reach into the next column: what stands there comes first
+    if ((tile != PERSON && tile != SIGN_SPOT) || thing->cell.x == cell.x) return thing->cell;
+    // Hats, rods and wide landmarks reach into the next column: what belongs there comes first.
+    if (!beside) beside = thing;
   }
-  if (person) return person->cell;
+  if (beside) return beside->cell;
   return tileAt(cell) == CLOSED_CHEST ? cell : entranceOf(cell);  // a chest may be hidden among a shop's shelves
 }
 

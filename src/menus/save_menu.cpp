@@ -91,10 +91,8 @@ namespace files = std::filesystem;
 // How new a save is: when its file was written, then how long the game had been played. Saves that a wrapper or the
 // cloud keeps have no file here, so only the play time tells.
 std::pair<files::file_time_type, int> newness(int slot, const Json& record) {
-  auto written = files::file_time_type::min();
-  std::error_code none;
-  if (Options::enableStores)
-    written = files::last_write_time(stage::storeFolder() + "/VDR4" + SaveData::nameOf(slot) + ".json", none);
+  const auto written =
+      Options::enableStores ? stage::writtenAt("VDR4" + SaveData::nameOf(slot)) : files::file_time_type::min();
   return {written, record["gameStats"].at(6).whole()};
 }
 

@@ -186,6 +186,11 @@ Json readStore(const std::string& name) {
   return readFromDisk(name);
 }
 
+std::filesystem::file_time_type writtenAt(const std::string& name) {
+  std::error_code missing;
+  return std::filesystem::last_write_time(pathOf(name), missing);
+}
+
 bool takeBroken(const std::string& name) {
   std::lock_guard guard(shelf().lock);
   return shelf().putAside.erase(name) > 0;

@@ -1,6 +1,7 @@
 // Saved data: named stores in the player's data folder, NAME.json each. A thread writes them in order, and an
 // interrupted write leaves the old store intact. A store that can't be read is renamed, never overwritten.
 #pragma once
+#include <filesystem>
 #include <functional>
 #include <optional>
 #include <string>
@@ -12,6 +13,8 @@ namespace stage {
 
 // What was written last, even if it isn't on the disk yet; null when there is no such store.
 Json readStore(const std::string& name);
+// When it was last written to the disk; the earliest possible time if it isn't there.
+std::filesystem::file_time_type writtenAt(const std::string& name);
 // Whether this store couldn't be read and was renamed. True only once, so that the player is told once.
 bool takeBroken(const std::string& name);
 // saved(true) follows at the start of a later tick when the store is safe, saved(false) when that failed.

@@ -348,7 +348,6 @@ void MapMenu::moreText() { textbox->moreText(); }
 // ---------------------------------------------------------------- rewards
 
 void MapMenu::showTreasure(const Goods& goods, Treasure mode, const Goods& paid) {
-  stage::ignoreDoubleClick();  // a second press on the chest would close the box unread
   currentMenu.clear();
   clearMenus();
   if (mode != WANTED)

@@ -154,7 +154,7 @@ void MapText::moreText() {
     waiting.pop_front();
     return scene(next);
   }
-  if (wasScene) menu.maps->goOn();
+  if (wasScene) menu.maps->forgetFight();  // it may have been a warning, so a fight needs a press of its own
 }
 
 bool MapText::fillsTop() const { return picture || (visible && y == HIGH); }

@@ -197,12 +197,10 @@ void Maps::halt() {
   if (player && player->cell.inside()) moveMap.clear();  // else he is on the way to the next screen
 }
 
-// A fight needs a press of its own after a scene, which may have been a warning.
-void Maps::goOn() {
-  if (!player || !isSent()) return;
+void Maps::forgetFight() {
+  if (!player) return;
   const Cell end = path.empty() ? player->cell : Cell::at(path.front());
   if (tileAt(end + stepTo(interact)) == FOE) interact.clear();
-  player->move();
 }
 
 // Not while the screen itself comes or goes, and not on what the hero has just used: a hasty second press would shut
@@ -270,7 +268,7 @@ Cell Maps::pressedCell(stage::Point at) const {
     if (!beside) beside = thing;
   }
   if (beside) return beside->cell;
-  return tileAt(cell) == CLOSED_CHEST ? cell : entranceOf(cell);  // a chest may be hidden among a shop's shelves
+  return usable(seenAt(cell)) ? cell : entranceOf(cell);  // a chest may be hidden among a shop's shelves
 }
 
 // The side by which the hero leaves the screen from a cell; empty for inner cells. Each corner belongs to one side.

@@ -72,8 +72,8 @@ TEST(Sound, PlaysTheSameOnceATick) {
 namespace {
 
 // For how many seconds the sound of another process is heard; it is not listened to for longer than `most`. Its sound
-// card is a file, which gets 23 milliseconds of sound in each one.
-double heard(const std::string& part, double most) {
+// card is a file, which gets 23 milliseconds of sound in each one. `peak` becomes that of the loudest wave.
+double heard(const std::string& part, double most, float* peak = nullptr) {
   const std::string file = std::filesystem::temp_directory_path() / "heard.raw";
   setenv("SDL_AUDIODRIVER", "disk", 1);
   setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
@@ -91,6 +91,7 @@ double heard(const std::string& part, double most) {
       if (std::abs(sides[0]) < 1e-4 && std::abs(sides[1]) < 1e-4) continue;
       if (first < 0) first = now;
       last = now;
+      if (peak) *peak = std::max(*peak, std::abs(sides[0]));
     }
     const bool over = now - last > second, enough = last - first > long(most * second);
     if (first >= 0 && (over || enough)) break;
@@ -116,20 +117,28 @@ bool playForEver(const std::string& tune) {
 
 }  // namespace
 
-TEST(Sound, IsHeardUntilItEnds) {
+TEST(Sound, IsHeardUntilItEndsAndDoesntPileUp) {
   const auto heal = std::find_if(effects().begin(), effects().end(), [](auto& one) { return one.name == "heal"; });
   const double length = double(render(heal->effect).size()) / soundRate;
-  EXPECT_NEAR(heard("heal once", length + 1), length, 0.1);
+  float once = 0, often = 0;
+  EXPECT_NEAR(heard("heal once", length + 1, &once), length, 0.1);
+  heard("heal four times", length + 1, &often);
+  EXPECT_LT(often, 2.6 * once);
 }
 
-const Part healer("heal once", []() -> bool {
+static bool playHeal(int times) {
   musicVolume(0);  // effects have a volume of their own
   openFileAsSoundCard();
   for (struct stat card{}; stat(getenv("SDL_DISKAUDIOFILE"), &card) || !card.st_size;) usleep(1000);
   usleep(100000);
-  playSound("heal");
+  for (; times; --times) {
+    playSound("heal");
+    deliver();  // the next tick
+  }
   for (;;) usleep(100000);
-});
+}
+const Part healer("heal once", [] { return playHeal(1); });
+const Part healers("heal four times", [] { return playHeal(4); });
 
 TEST(Music, TunesBeginAnewAndFanfaresEnd) {
   const double tune = musicLength(BGM::TRAILER_THEME), fanfare = musicLength(BGM::VICTORY);

@@ -44,6 +44,7 @@ struct Mixer {
   struct Voice {
     const std::vector<std::int16_t>* sound;
     std::size_t at;
+    float strength;
   };
   std::vector<Voice> voices;
 
@@ -52,8 +53,12 @@ struct Mixer {
   std::vector<float> buffer;
 
   void begin(std::size_t sound) {
+    // In quick succession the same sound would pile up far above a single one.
+    const bool repeated = std::any_of(voices.begin(), voices.end(), [&](const Voice& voice) {
+      return voice.sound == &sounds[sound] && voice.at < soundRate / 4;
+    });
     if (voices.size() == mostVoices) voices.erase(voices.begin());
-    voices.push_back({&sounds[sound], 0});
+    voices.push_back({&sounds[sound], 0, repeated ? .5f : 1});
   }
   void mix(float* out, int frames);
 };
@@ -68,7 +73,7 @@ void Mixer::mix(float* out, int frames) {
   const float soundStep = (soundVolume - soundNow) / float(frames);
   for (Voice& voice : voices) {
     const std::size_t count = std::min(std::size_t(frames), voice.sound->size() - voice.at);
-    for (std::size_t i = 0; i < count; i++) out[2 * i] += (*voice.sound)[voice.at + i] / 32767.f;
+    for (std::size_t i = 0; i < count; i++) out[2 * i] += (*voice.sound)[voice.at + i] * voice.strength / 32767.f;
     voice.at += count;
   }
   std::erase_if(voices, [](const Voice& voice) { return voice.at == voice.sound->size(); });

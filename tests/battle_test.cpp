@@ -267,12 +267,15 @@ TEST_F(BattleRules, TheCalledTakeThePlacesOfTheFallen) {
   pose({&vuza()}, {{"SlimeGreenBig", 5}, {"SlimeGreen", 5}, {"SlimeGreen", 5}});
   const FoeKind* slime = ::Foes::find("SlimeSand");
   EXPECT_FALSE(foe().spawnFoe({slime}, 7));
+  const double place = foe(2).graphic->getX(1);
   for (int slot : {1, 2}) {
     foe(slot).graphic->animate("die");
     settle();
   }
+  foe(2).graphic->x -= 200;  // as if it had fallen in front of its target
   EXPECT_TRUE(foe().spawnFoe({slime}, 7));
   EXPECT_EQ(&foe(2).kind, slime);
+  EXPECT_NEAR(foe(2).graphic->getX(1), place, 0.1);
   EXPECT_EQ(foe(2).level, 7);
   EXPECT_FALSE(foe(2).canTakeTurn());
   EXPECT_NE(&foe(1).kind, slime);

@@ -292,6 +292,25 @@ TEST_F(Displays, NumbersComeAndGo) {
   EXPECT_LT(shown()[1]->top(), shown()[2]->top());
 }
 
+TEST_F(Displays, WordsWaitForAFoeOnHisWay) {
+  run("party Vuza:8\nbattle SlimeGreen:3");
+  const TargetMC& foe = *Battle::foes[0]->graphic;
+  DamageNumber::displayBuff(Stats::ATTACK, true, *Battle::foes[0]);
+  auto seen = [] {
+    stage::Canvas canvas;
+    for (DamageNumber* one : shown()) one->draw(canvas);
+    return !canvas.steps().empty();
+  };
+  int ticks = 0;
+  for (; foe.busy && ticks < 200; ++ticks) {
+    EXPECT_FALSE(seen());
+    stage::tick();
+  }
+  EXPECT_GT(ticks, 20);
+  run("wait 2");
+  EXPECT_TRUE(seen());
+}
+
 TEST_F(Displays, OverACrowdEverybodyHasOneNumber) {
   run("seed 2\nparty Vuza:8 Zari:8 Duzeror:8 Zeviz:8\nbattle SlimeGreen:3 BatFluffy:3 BirdMage:3\nwait 150\nread\n");
   for (int hit : {11, 12, 13})

@@ -9,6 +9,8 @@
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
 #include "battle/player.h"
+#include "battle/skills.h"
+#include "battle/spell_mc.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "battle/ui/screen_shake.h"
@@ -79,6 +81,43 @@ TEST_F(Strokes, areSeenAndHeardWhileTheyLast) {
   EXPECT_EQ(std::count(heard.begin(), heard.end(), "explosion"), 1);
   zari.animate("hit");
   EXPECT_FALSE(after(1)) << "a hit ends her own stroke";
+}
+
+class Scenes : public InBattle {};
+
+TEST_F(Scenes, ofFoesHarmOnlyTheHeroes) {
+  run("party Zari:20\nbattle SlimeGreen:20\nwait 200\nread");
+  for (auto& [name, frame] : {std::pair("Nuke", 255), {"Supernova", 290}, {"BlackHole", 70}}) {
+    auto drawn = [&](const Target* by, bool mirrored) {
+      stage::Canvas canvas;
+      EffectArt::find(name)->draw(canvas, frame, effectScene(by, mirrored), EffectArt::front);
+      return canvas.steps().size();
+    };
+    EXPECT_LT(drawn(Battle::foes[0], true), drawn(Battle::players[0], false)) << name;
+  }
+}
+
+TEST_F(Scenes, thatHideTheHeroesLetThemRunIn) {
+  run("party Zeviz:20 Zari:20 Vuza:20\nbattle SlimeGreen:20\nwait 200\nread");
+  Battle::end = true;
+  const TargetMC& hero = *Battle::players[0]->graphic;
+  for (const char* name : {"Nuke", "Ion", "Ragnarok", "GazerSummon"}) {
+    Skills::setUser(Battle::players[0]);
+    Battle::selectedTarget = Battle::foes[0];
+    bool hidden = false, back = false;
+    SpellMC::cast(name, Battle::players[0]);
+    for (int ticks = 0; ticks < 500 && !back; ++ticks) {
+      while (Battle::menu->speaking()) Battle::menu->nextText();
+      stage::tick();
+      back = hidden && hero.visible;
+      hidden |= !hero.visible;
+      stage::Canvas canvas;
+      if (!back) stage::draw(canvas);
+    }
+    EXPECT_TRUE(back) << name;
+    EXPECT_LT(hero.seenAt().x, 0) << name;
+    run("wait 100");
+  }
 }
 
 // After a shake, even an interrupted one, the stage is back in its place.

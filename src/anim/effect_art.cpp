@@ -63,6 +63,7 @@ void EffectArt::draw(Canvas& canvas, double frame, const EffectScene& scene, Lay
   const Body &target = scene.target, &caster = scene.caster;
   for (const Line& line : lines) {
     if (layerOf(line) != layer || frame < line.from || frame >= line.to) continue;
+    if (line.byHero && !scene.byHero) continue;
     const EffectBrush brush{canvas, line, scene, line.to - line.from, frame - line.from};
     const double height = line.feet ? 300 : 240;  // of the middle of a side
     switch (line.at.kind) {

@@ -32,6 +32,7 @@ struct EffectScene {
   std::array<Figure, 4> heroes;               // as dressed now, for effects in which heroes appear
   int variant = 1;                            // colours of creatures written as "Slime:own"
   double wounds = 0;                          // how much of his health the caster has lost, 0 to 1
+  bool byHero = true;                         // foes spare their own side
   std::function<void(stage::Canvas&)> place;  // for `lens`: draws the battle with everybody in it; may be empty
   unsigned seed = 0;                          // differs from cast to cast
 };

@@ -61,7 +61,7 @@ struct EffectArt::Line {
   double size = 1, sizeTo = 1, turn = 0, turnTo = 0, alpha = 1, alphaTo = 1;
   double n = 1, wide = 0, high = 0, last = 0, gap = 2, far = 0, in = 0, out = 0, lean = 0;
   bool turns = false, add = false, flip = false, still = false, aim = false, splash = false, back = false, flat = false,
-       bob = false, beat = false, wounds = false;
+       bob = false, beat = false, wounds = false, byHero = false;
 
   // For the block `body` alone.
   enum Who : std::uint8_t { figureItself, caster, them, hat } who = figureItself;

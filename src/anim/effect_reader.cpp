@@ -35,7 +35,7 @@ constexpr std::pair<std::string_view, bool Line::*> flags[] = {
     {"behind", &Line::behind}, {"over", &Line::over},     {"wounds", &Line::wounds}, {"stiff", &Line::stiff},
     {"light", &Line::add},     {"low", &Line::feet},      {"flip", &Line::flip},     {"still", &Line::still},
     {"aim", &Line::aim},       {"splash", &Line::splash}, {"back", &Line::back},     {"flat", &Line::flat},
-    {"bob", &Line::bob},       {"beat", &Line::beat}};
+    {"bob", &Line::bob},       {"beat", &Line::beat},     {"hero", &Line::byHero}};
 constexpr std::pair<std::string_view, double Line::*> numbers[] = {
     {"n", &Line::n},     {"wide", &Line::wide}, {"high", &Line::high}, {"last", &Line::last}, {"gap", &Line::gap},
     {"far", &Line::far}, {"in", &Line::in},     {"out", &Line::out},   {"lean", &Line::lean}, {"dye", &Line::dye}};
@@ -145,6 +145,7 @@ void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) 
   line.behind = use.behind;
   line.over = use.over;
   line.add = use.add;
+  line.byHero = use.byHero;
   if (block) {
     told.shape = block->shape;
     line.block = block;
@@ -213,6 +214,7 @@ void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& tol
   next.behind = line.behind;
   next.over = line.over;
   next.add = line.add;
+  next.byHero = line.byHero;
   next.depth = use.depth + 1;
   next.last = use.last;
   for (auto& inner : piece.lines) read(art, inner, next);

@@ -29,7 +29,7 @@ struct EffectReader {
     double from = 0, stretch = 1, size = 1, alpha = 1;
     std::vector<std::string> colours;
     std::optional<EffectPlace> at;
-    bool behind = false, over = false, add = false;
+    bool behind = false, over = false, add = false, byHero = false;
     int depth = 0;       // how many pieces it is nested in
     int last = 1 << 20;  // the clip's last frame
   };

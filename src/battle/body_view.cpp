@@ -164,10 +164,11 @@ void BodyView::enter(const TargetMC& clip, const Motion& motion, int frame, doub
   } else if (!motion.thuds.empty()) {
     stomp(clip, motion, frame, side, now);
   } else {
-    const double way = std::clamp(motion.last - motion.visibleFrom, 1, 22);
+    const double time = motion.last - motion.visibleFrom, lands = std::clamp(time / 4, 1.0, 6.0);
+    const double way = std::clamp(time - lands, 1.0, 22.0);
     now.off = 1 - ease(here / way);
     if (here < way) now.pose = {"run", std::fmod(here / 5.0, 2)};
-    else if (here < way + 6) now.pose = {"back", 1, "", 0, ease((here - way) / 6)};
+    else if (here < way + lands) now.pose = {"back", 1, "", 0, ease((here - way) / lands)};
   }
 }
 
@@ -210,13 +211,15 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
       break;
     case Motion::FALL:
-      // Fallen foes fade out; while a line is being spoken they stay for up to 100 ticks. Heroes stay lying.
-      if (clip.isHero()) break;
+      // Fallen foes fade out; while a line is being spoken they stay for up to 100 ticks. Heroes stay lying, and so do
+      // spirits that will rise again.
+      if (clip.isHero() || clip.self->has(Status::AUTOLIFE)) break;
       now.alpha = ease((motion.last - frame) / 12.0);
       if (asleepSince >= 0 && Battle::menu && Battle::menu->speaking())
         now.alpha = std::max(now.alpha, ease(2 - double(stage::ticks() - asleepSince) / 50));
       break;
     case Motion::ENTER:
+      if (!watched()) away = true;  // a spell has hidden it
       enter(clip, motion, frame, side, now);
       break;
     case Motion::LEAVE:
@@ -251,6 +254,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
     away = true;
   }
   if (!burrows) smooth(clip, motion, now);
+  seenTick = stage::ticks();
   return now;
 }
 
@@ -259,16 +263,16 @@ void BodyView::smooth(const TargetMC& clip, const Motion& motion, Stance& now) {
   const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
   if (motion.first != began) {
     const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
-    const bool watched = stage::ticks() - seenTick <= 3;
-    left = watched && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
+    left = watched() && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
     began = motion.first;
     leftAt = stage::ticks();
   }
   const double part = 1 - ease((stage::ticks() - leftAt) / 7.0);
   now.moved = {now.moved.x + left.x * part, now.moved.y + left.y * part};
   seen = {here.x + left.x * part, here.y + left.y * part};
-  seenTick = stage::ticks();
 }
+
+bool BodyView::watched() const { return stage::ticks() - seenTick <= 3; }
 
 stage::Point BodyView::seenAt(const TargetMC& clip) {
   dress(clip);
@@ -278,6 +282,15 @@ stage::Point BodyView::seenAt(const TargetMC& clip) {
   return {clip.x + moved.x, clip.y + moved.y};
 }
 
+// The magic circle is seen before the clip chooses it.
+static int circleOf(const TargetMC& clip, const Motion& motion) {
+  for (int frame = motion.first; frame <= motion.last; ++frame)
+    if (const Script* script = clip.timeline.at(frame))
+      for (const Step& step : *script)
+        if (step.op == Op::circle) return int(step.values[0].terms[0].number);
+  return Global::circle;
+}
+
 // What anim::Antics needs to choose the hero's face and what is in his hands.
 static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int frame) {
   const double progress = motion.progress(frame);
@@ -285,7 +298,7 @@ static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int f
                         clip.zombieMode};
   now.grave = int(clip.field(Name("grave")));
   now.bubble = int(clip.field(Name("bubble")));
-  now.circle = Global::circle;
+  now.circle = circleOf(clip, motion);
   if (motion.label.starts_with("item")) {
     bool holds = progress < 0.8;
     if (motion.label == "itempass" || motion.label == "itemthrow") holds = frame < motion.nextBlow(motion.first);

@@ -440,6 +440,7 @@ void Foe::makeFoe(int slot, const FoeKind& called, int atLevel, int scale) {
   if (Global::battleMode) atLevel = whole(atLevel - Players::getAverageLevel());
   spawnedFoe = true;
   Foe* old = Battle::foes[slot];
+  old->graphic->resetXY();  // it may have fallen on its way
   int depth = old->graphic->depth();
   Foe* fresh =
       Battle::addFoe(std::make_unique<Foe>(called, atLevel, old->graphic->getX(1), old->graphic->getY(1), scale));

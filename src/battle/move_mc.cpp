@@ -15,9 +15,10 @@ MoveMC* MoveMC::begin(const TargetMC& body, std::string_view motion) {
   if (!Battle::stage) return nullptr;
   const std::string who = lowerCase(body.name), what = lowerCase(motion), name = "move-" + who + '-' + what;
   const EffectArt* art = nullptr;
-  // Some effects have a variant for the weapon's element.
+  // Some effects have a variant for the weapon's element, or for a look of the foe.
   if (const auto* hero = body.isHero() ? static_cast<const Player*>(body.self) : nullptr; hero && hero->weapon)
     art = EffectArt::find(name + '-' + std::string(value(hero->weapon->element)));
+  else art = EffectArt::find(name + '-' + std::to_string(body.monster));
   if (!art) art = EffectArt::find(name);
   if (art) return &Battle::stage->make<MoveMC>(body, *art, false);
   if (what.starts_with("attack")) art = EffectArt::find("strike-" + who);

@@ -58,6 +58,7 @@ void SpellMC::init(TargetKinds::Kind kind, int anchor) {
 
 anim::EffectScene effectScene(const Target* by, bool mirrored) {
   anim::EffectScene scene;
+  scene.byHero = !mirrored;
   auto side = [&](const auto& all, std::vector<anim::EffectScene::Body>& bodies) {
     for (const Target* one : all)
       if (one && !one->dead && one->graphic) bodies.push_back(one->graphic->body(mirrored));

@@ -51,6 +51,7 @@ class TargetMC : public TimelineClip {
 
   Target* owner() const override { return self; }
   bool isHero() const;
+  bool arrives() const { return busy && (lastAnim.empty() || lastAnim == "delay"); }  // for the first time
   // Its anchors and look for the scene of an effect; `mirrored` as in effectScene().
   anim::EffectScene::Body body(bool mirrored) const;
   const MoveMC* move() const { return moving.get(); }  // the effect of its present motion, or null

@@ -244,7 +244,7 @@ void DamageNumber::goHome() {
 int DamageNumber::countStruck() {
   std::set<const Target*> struck;
   for (const DamageNumber* one : all())
-    if (one->age() < 20) struck.insert(one->over);
+    if (one->age() < 20 && !one->waits()) struck.insert(one->over);
   return int(struck.size());
 }
 
@@ -370,12 +370,17 @@ void DamageNumber::script() {
     case 23:
       go(30);
       break;
+    case 72:
+      if (waits()) go(71);
+      break;
     case 70:
     case 121:
       stop();
       remove();
   }
 }
+
+bool DamageNumber::waits() const { return !isNumber() && over && over->graphic && over->graphic->arrives(); }
 
 // In ticks. Numbers jump from frame 23 to 30.
 double DamageNumber::age() const {
@@ -394,7 +399,7 @@ void DamageNumber::drawSign(Canvas& canvas) const {
 
 void DamageNumber::draw(Canvas& canvas) const {
   const double age = this->age() - late, life = frame() <= 70 ? 62 : 50 - late;
-  if (age < 0) return;
+  if (age < 0 || waits()) return;
   const bool strong = style == CRITICAL || style == SUPER_EFFECTIVE;
   double up = strong ? 46 : 34;  // how high a number leaps, if there is room
   if (style == MISS) up = 20;

@@ -68,6 +68,7 @@ class DamageNumber : public stage::Clip {
   bool meets(const DamageNumber& other, stage::Point offset) const;  // if it is moved there
   double highest() const;                                            // the upper edge of what can be seen there
   double age() const;
+  bool waits() const;  // a word, for a foe who has been called and is still on his way
   bool isNumber() const { return style <= DEATH || style >= SUPER_EFFECTIVE; }  // leaps; words rise
   bool isStatus() const { return style >= STATUS && style < BUFF + 14; }        // a status or a statistic
   // Its upper and lower edge, relative to its own y.

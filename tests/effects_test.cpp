@@ -83,6 +83,25 @@ TEST_F(Strokes, areSeenAndHeardWhileTheyLast) {
   EXPECT_FALSE(after(1)) << "a hit ends her own stroke";
 }
 
+// A charged gun goes on with its beam, and a tail that has dived with its sting.
+TEST_F(Strokes, areSeenWhenAMotionGoesOnAsAnother) {
+  run("party Zeviz:20\nbattle EvilTail:20\nwait 200\nread");
+  auto strokeAfter = [](int ticks) {
+    while (ticks--) stage::tick();
+    return Battle::stage->find("move") != nullptr;
+  };
+  Player& zeviz = *Battle::players[0];
+  zeviz.status[Status::CHARGE] = 1;
+  zeviz.graphic->animate("charge");
+  EXPECT_TRUE(strokeAfter(2));
+  zeviz.graphic->animate("heal");
+  TargetMC& tail = *Battle::foes[0]->graphic;
+  tail.animate("hide");
+  tail.action = Name("attack");
+  EXPECT_FALSE(strokeAfter(36));
+  EXPECT_TRUE(strokeAfter(4));
+}
+
 class Scenes : public InBattle {};
 
 TEST_F(Scenes, ofFoesHarmOnlyTheHeroes) {

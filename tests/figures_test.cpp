@@ -42,6 +42,15 @@ TEST(Figures, allCanBeDrawn) {
   }
 }
 
+// The bestiary, the map and the portraits show foes as they come to a battle.
+TEST(Figures, haveWhatBelongsToThem) {
+  using Piece = std::pair<const char*, const char*>;
+  for (auto [foe, slot] : {Piece{"Cat", "toy"}, {"Cat", "shield"}, {"Fort", "cat"}, {"Golem3", "gem"}})
+    EXPECT_NE(Figure::foe(foe).svg({}, ""), Figure::foe(foe).wear(slot, "").svg({}, "")) << foe << ' ' << slot;
+  for (auto machine : {"Creator", "Destroyer"})
+    EXPECT_NE(Figure::foe(machine).svg({}, "").find("rider_"), std::string::npos);
+}
+
 TEST(Icons, allCanBeDrawn) {
   for (auto& row : data::Table("icons/icons.tsv"))
     EXPECT_FALSE(anim::mark(row.key().text).box().empty()) << row.key().text;

@@ -4,10 +4,15 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "battle/battle_stage.h"
+#include "battle/foe.h"
+#include "battle/hero_figure.h"
+#include "battle/player.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
+#include "data/equips.h"
 #include "in_battle.h"
 
 namespace {
@@ -70,6 +75,66 @@ TEST_F(Bodies, areNeverSomewhereElseAtOnce) {
     run("auto off");
     Battle::teardown();
   }
+}
+
+// Where the parts of a body lie, seen from the first one.
+std::vector<stage::Point> parts(const TargetMC& body) {
+  stage::Canvas canvas;
+  body.draw(canvas);
+  std::vector<stage::Point> all;
+  for (auto& step : canvas.steps())
+    if (step.kind == stage::Canvas::Step::draw) all.push_back({step.place.e, step.place.f});
+  for (std::size_t i = all.size(); i-- > 0;) all[i] = {all[i].x - all[0].x, all[i].y - all[0].y};
+  return all;
+}
+
+// Neither wings nor eyes move in the ice, and it goes along when the party makes room for a summoned creature.
+TEST_F(Bodies, keepStillInTheIce) {
+  run("party Vuza:30\nbattle BatFluffy:30\nwait 200\nread");
+  Battle::end = true;
+  for (Target* one : {static_cast<Target*>(Battle::players[0]), static_cast<Target*>(Battle::foes[0])}) {
+    one->status[Status::FREEZE] = 3;
+    one->freeze();
+    one->graphic->animate("freeze");
+    pilot::tick(50);
+    const auto before = parts(*one->graphic);
+    const double x = one->graphic->seenAt().x;
+    Battle::hidePlayers();
+    pilot::tick(7);
+    EXPECT_EQ(one->graphic->seenAt().x < x - 20, one->isPlayer);
+    const auto after = parts(*one->graphic);
+    ASSERT_EQ(before.size(), after.size());
+    for (std::size_t i = 0; i < after.size(); ++i) {
+      EXPECT_NEAR(before[i].x, after[i].x, 1) << one->name << ' ' << i;
+      EXPECT_NEAR(before[i].y, after[i].y, 1) << one->name << ' ' << i;
+    }
+  }
+}
+
+TEST_F(Bodies, comeWhenTheyAreCalled) {
+  run("party Vuza:30\nbattle CatGodA:30");
+  const TargetMC& cat = *Battle::foes[0]->graphic;
+  auto seen = [&] { return !parts(cat).empty() && cat.seenAt().x < 700; };
+  for (int i = 0; i < 6; ++i, pilot::tick()) EXPECT_FALSE(seen()) << "stands there before it enters";
+  pilot::tick(60);
+  EXPECT_TRUE(seen());
+}
+
+// What happens to them in a battle, and what they wear.
+TEST_F(Bodies, areDrawnAsTheyAreNow) {
+  run("party Vuza:30\nbattle ZombieHydra:30 SquidRiver:30 SquidToxic:30\nwait 200\nread");
+  Battle::end = true;
+  TargetMC& hydra = *Battle::foes[0]->graphic;
+  auto look = [&] { return hydra.body(false).figure.svg({}, ""); };
+  const std::string whole = look();
+  hydra.animate("hit3");
+  pilot::tick(3);
+  EXPECT_NE(look(), whole) << "has lost a head";
+  EXPECT_EQ(Battle::foes[1]->graphic->field(Name("eye1")), 6);
+  EXPECT_EQ(Battle::foes[2]->graphic->field(Name("eye1")), 7);
+  const auto usual = std::exchange(Players::equips[4][2], Equips::schooluniform->skin);
+  EXPECT_EQ(clothesOf(4)[2].second, "armour-f 38");
+  Players::equips[4][2] = usual;
 }
 
 }  // namespace

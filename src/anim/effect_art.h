@@ -20,7 +20,7 @@ struct EffectScene {
   struct Body {
     stage::Point foot, middle, head;
     std::optional<stage::Point> mouth{};  // or hand or barrel: where breath, shots and spells start
-    Figure figure{}, rider{};             // as dressed now; `scale` is their size on the stage
+    Figure figure{};                      // as dressed now; `scale` is its size on the stage
     double scale = 1;
     std::string hat{};
     double size() const { return foot.y - head.y; }

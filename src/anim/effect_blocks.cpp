@@ -745,15 +745,17 @@ void body(Brush& b) {
     now = 0;
   }
   const Pose pose = l.pose.empty() ? Pose{} : Pose{l.pose, way};
+  const bool rises = !inBattle && figure.burrows() && p.y > b.at.y;  // out of the ground, which hides the rest
+  if (rises) b.canvas.pushClip({p.x - 500, b.at.y - 1000, 1000, 1012});
   b.canvas.push(Matrix::at(p.x, p.y, s * l.wide, std::abs(s) * l.high, between(l.turn, l.turnTo, l.turns ? b.u() : 0)),
                 tint);
   if (l.who == Line::hat) {
     drawHat(b.canvas, who.hat);
   } else {
     figure.draw(b.canvas, now, pose);
-    if (inBattle && who.rider) who.rider.draw(b.canvas, now, pose);
   }
   b.canvas.pop();
+  if (rises) b.canvas.pop();
 }
 
 // ---------------------------------------------------------------- the table

@@ -91,7 +91,6 @@ Figure& Figure::wear(const std::string& name, const std::string& look) {
     if (same->second == look) return *this;
     same->second = look;
   } else {
-    if (look.empty() && looks.person.empty()) return *this;
     looks.worn.emplace_back(name, look);
   }
   made.reset();
@@ -149,6 +148,7 @@ void Figure::draw(stage::Canvas& canvas, double frame, const Pose& pose, const s
     if (!part.isSeen(now.face)) continue;
     canvas.image(canvas.bitmap(part.picture, scale), body.placeOf(part.joint, places), {}, stage::Blend::normal, true);
   }
+  if (body.rider) body.rider.draw(canvas, frame, pose);
   canvas.pop();
   canvas.pop();
 }
@@ -178,6 +178,7 @@ void Figure::prepare(double canvasScale, double size) const {
   stage::Canvas canvas(canvasScale);
   canvas.push(Matrix::at(0, 0, size, size));
   for (const auto& part : body().parts) part.picture.at(canvas.drawnScale() * fineness);
+  if (body().rider) body().rider.prepare(canvasScale, size);
 }
 
 Point Figure::anchor(std::string_view name) const {
@@ -211,6 +212,12 @@ stage::Box Figure::box() const {
         bottom = std::max(bottom, p.y);
       }
     }
+    if (body.rider) {
+      const stage::Box box = body.rider.box();
+      left = std::min(left, box.x);
+      right = std::max(right, box.x + box.width);
+      top = std::min(top, box.y);
+    }
     if (right > left) body.box = {left, top, right - left, bottom - top};
   });
   return body.box;
@@ -234,7 +241,7 @@ std::string Figure::svg(const Pose& pose, const std::string& idPrefix) const {
     all += "<g " + svg::transform(body.placeOf(part.joint, places)) + '>' + shapes + "</g>";
     ++count;
   }
-  return all;
+  return body.rider ? all + body.rider.svg(pose, idPrefix + "rider_") : all;
 }
 
 }  // namespace anim

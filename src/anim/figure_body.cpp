@@ -126,6 +126,7 @@ class Figure::Builder {
     chooseColours();
     if (!looks.person.empty()) beSomebody();
     putOn();
+    mount();
     readMotions();
     for (const Element& child : rig.children)
       if (child.tag == "g" && !child.has("data-view")) groups[child["id"]] = &child;
@@ -139,13 +140,35 @@ class Figure::Builder {
   }
 
  private:
+  void wear(const std::string& name, const std::string& look) {
+    auto same = std::find_if(worn.begin(), worn.end(), [&](auto& other) { return other.first == name; });
+    if (same != worn.end()) same->second = look;
+    else worn.emplace_back(name, look);
+  }
+
+  // What it has unless it is dressed otherwise: data-wears="toy:1 shield:3".
+  void wearUsual(const Element& from) {
+    for (auto& piece : svg::words(from["data-wears"]))
+      if (const std::size_t colon = piece.find(':'); colon != piece.npos)
+        wear(piece.substr(0, colon), piece.substr(0, colon) + ' ' + piece.substr(colon + 1));
+  }
+
+  void mount() {
+    if (!root.has("data-rider")) return;
+    body->rider = drawnIn("foes/" + std::string(root["data-rider"]), looks.variant);
+    if (looks.dyed > 0) body->rider.dye(looks.dye, looks.dyed);
+  }
+
   void chooseColours() {
     dress.file = &root;
+    wearUsual(root);
     for (const Element& child : root.children)
       if (child.tag == "style") svg::addRules(dress.colours, child.text);
     for (const Element& child : root.children)
-      if (child.tag == "metadata" && child["id"] == "v" + std::to_string(looks.variant))
+      if (child.tag == "metadata" && child["id"] == "v" + std::to_string(looks.variant)) {
         svg::addRules(dress.colours, child.text);
+        wearUsual(child);
+      }
     wearer.lashes = root.has("data-lashes");
   }
 
@@ -175,11 +198,7 @@ class Figure::Builder {
   }
 
   void putOn() {
-    for (auto& [name, look] : looks.worn) {
-      auto same = std::find_if(worn.begin(), worn.end(), [&, key = name](auto& other) { return other.first == key; });
-      if (same != worn.end()) same->second = look;
-      else worn.emplace_back(name, look);
-    }
+    for (auto& [name, look] : looks.worn) wear(name, look);
     for (auto& [name, look] : worn) {
       if (name != "mood") continue;
       if (isNumber(look)) look = faceOf(look, looks.person.empty() ? std::vector<std::string>{} : calm);

@@ -43,6 +43,7 @@ struct Figure::Body {
   bool burrows = false, sprouts = false;
   stage::Point ahead;        // the direction of a step forward
   int head = Joint::figure;  // the joint that it sits on
+  Figure rider;              // drawn at the machine's size: the same place and pose put it on the seat
   bool found = false;
   mutable std::once_flag measured;
   mutable stage::Box box;

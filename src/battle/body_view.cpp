@@ -30,6 +30,12 @@ const TimelineClip& moving(const TargetMC& clip) {
   return clip;
 }
 
+// The rider of a cat god stands ready until the body calls it in.
+bool waits(const TargetMC& clip, const TimelineClip& mover) {
+  return &mover != &clip && Motion::of(clip.timeline, clip.frame()).kind == Motion::ENTER &&
+         Motion::of(mover.timeline, mover.frame()).kind == Motion::STAND;
+}
+
 // The x of a point beyond the left (side < 0) or the right edge.
 double beyond(double side) { return side < 0 ? -330 : 1030; }
 
@@ -60,13 +66,11 @@ void drawHaze(stage::Canvas& canvas, double now) {
 
 void BodyView::dress(const TargetMC& clip) {
   std::vector<std::pair<std::string, std::string>> wanted;
-  if (!known) {
-    known = true;
-    start = stage::looks.below(300);  // from `looks`, not `rules`: this may run while drawing
-    if (clip.playerNo) figure = Figure::hero(clip.name, clip.zombieMode);
-    else figure = Figure::foe(moving(clip).name, clip.monster);
-    // The rider's drawing has the machine's size, so the same place and pose put it on the seat.
-    if (clip.name == "Creator" || clip.name == "Destroyer") rider = Figure::foe("catgodmounted_1166", clip.monster);
+  if (variant < 0) start = stage::looks.below(300);  // from `looks`, not `rules`: this may run while drawing
+  if (variant != clip.monster) {                     // also in the middle of a battle: the hydra loses a head
+    variant = clip.monster;
+    figure = clip.playerNo ? Figure::hero(clip.name, clip.zombieMode) : Figure::foe(moving(clip).name, variant);
+    worn.clear();
   }
   if (clip.playerNo && !clip.zombieMode) {
     wanted = clothesOf(clip.playerNo);
@@ -76,7 +80,7 @@ void BodyView::dress(const TargetMC& clip) {
     const auto drillMode = variables.find(Name("drillMode").id());
     if (drillMode != variables.end() && drillMode->second) wanted.emplace_back("weapon", "sword 18");
   } else {
-    for (std::string slot : {"flower", "cat", "toy", "shield", "gem", "eye1", "eye2"}) {
+    for (std::string slot : {"flower", "cat", "toy", "shield", "gem", "hurt", "eye1", "eye2"}) {
       const int number = int(clip.field(Name(slot == "toy" ? "sword" : slot)));
       if (number) wanted.emplace_back(slot, slot + " " + std::to_string(number));
     }
@@ -197,9 +201,9 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
   const bool burrows = figure.burrows();
   switch (motion.kind) {
     case Motion::STAND:
-      if (clip.freeze) now.pose = {"hurt", 0.4};
       break;
     case Motion::MOVE:
+      if (clip.freeze) now.moved = {clip.ox - clip.x, clip.oy - clip.y};  // frozen on its way, it slides home
       if (motion.goes()) go(clip, motion, frame, side, now);
       if (motion.exit == Motion::BURST) now.alpha = 1 - ease(frame < motion.last ? (frame - motion.outFrom) / 7.0 : 1);
       if (motion.exit == Motion::THROWN && !burrows) {
@@ -253,6 +257,11 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
              (motion.exit != Motion::NONE && frame > motion.outFrom + 2)) {
     away = true;
   }
+  if (clip.freeze) {  // it slides where others walk
+    now.pose = {"frozen", 0.5};
+    now.turned = false;
+    if (motion.label.starts_with("hit")) now.moved.x += 4 * std::sin(age * 2) * std::max(0.0, 1 - age / 10.0);
+  }
   if (!burrows) smooth(clip, motion, now);
   seenTick = stage::ticks();
   return now;
@@ -277,7 +286,7 @@ bool BodyView::watched() const { return stage::ticks() - seenTick <= 3; }
 stage::Point BodyView::seenAt(const TargetMC& clip) {
   dress(clip);
   const TimelineClip& mover = moving(clip);
-  if (!figure || !mover.block()) return {clip.x, clip.y};
+  if (!figure || !mover.block() || waits(clip, mover)) return {clip.x, clip.y};
   const stage::Point moved = stance(clip, Motion::of(mover.timeline, mover.frame()), mover.frame(), sideOf(clip)).moved;
   return {clip.x + moved.x, clip.y + moved.y};
 }
@@ -294,8 +303,11 @@ static int circleOf(const TargetMC& clip, const Motion& motion) {
 // What anim::Antics needs to choose the hero's face and what is in his hands.
 static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int frame) {
   const double progress = motion.progress(frame);
-  anim::Antics::Now now{clip.name, motion.label, progress, motion.kind == Motion::STAND && !clip.freeze,
-                        clip.zombieMode};
+  anim::Antics::Now now{clip.name, motion.label, progress, motion.kind == Motion::STAND, clip.zombieMode};
+  if (clip.freeze) {  // which also ends a gag
+    now.motion = "freeze";
+    now.stands = false;
+  }
   now.grave = int(clip.field(Name("grave")));
   now.bubble = int(clip.field(Name("bubble")));
   now.circle = circleOf(clip, motion);
@@ -312,7 +324,7 @@ static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int f
 void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   dress(clip);
   const TimelineClip& mover = moving(clip);
-  if (!figure || !mover.block()) return;  // its first script hasn't run yet
+  if (!figure || !mover.block() || waits(clip, mover)) return;  // without a block its first script hasn't run yet
   const int frame = mover.frame();
   const Motion& motion = Motion::of(mover.timeline, frame);
   const bool hero = clip.playerNo != 0;
@@ -364,6 +376,5 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   }
   if (stance.turned) canvas.pop();
   antics.drawBeside(canvas);
-  if (rider) rider.draw(canvas, now, stance.pose);
   canvas.pop();
 }

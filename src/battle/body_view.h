@@ -18,10 +18,10 @@ class BodyView {
   // Where the foot is drawn on the battle stage. The clip's own x and y, which the rules use, may differ.
   stage::Point seenAt(const TargetMC& clip);
   double front(const TargetMC& clip);
-  // The figure in its present clothes, and its rider if it has one.
-  std::pair<anim::Figure, anim::Figure> dressed(const TargetMC& clip) {
+  // The figure in its present clothes.
+  const anim::Figure& dressed(const TargetMC& clip) {
     dress(clip);
-    return std::pair(figure, rider);
+    return figure;
   }
   static bool strikesFromAfar(const TargetMC& clip);  // in its present motion
   static constexpr double catches = 0.25;  // the part of "itemcatch" after which the thrown food is in the hand
@@ -46,11 +46,11 @@ class BodyView {
   stage::Point strikePlace(const TargetMC& clip, const anim::Motion& motion, double side);
   double sideOf(const TargetMC& clip) const;
   void dress(const TargetMC& clip);
-  anim::Figure figure, rider;
+  anim::Figure figure;
   anim::Antics antics;  // of heroes
   std::vector<std::pair<std::string, std::string>> worn;
-  double start = 0;  // offset in ticks, so that not all breathe together
-  bool known = false;
+  double start = 0;         // offset in ticks, so that not all breathe together
+  int variant = -1;         // that the figure was made for; -1: none yet
   stage::Point aim;         // where it strikes, on the battle stage
   int began = 0;            // the first frame of its present motion
   stage::Point seen, left;  // where it was drawn last; the jump from there into the present motion

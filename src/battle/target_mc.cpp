@@ -1,7 +1,6 @@
 #include "battle/target_mc.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 #include "anim/anchors.h"
@@ -93,20 +92,25 @@ void TargetMC::animate(std::string_view label) {
     if (struck.art) stage::playSound("element " + element);
   }
   if (moving) moving->remove();
+  acting = nullptr;
   if (freeze && falls) breakIce();  // a frozen combatant that dies breaks out of the ice
-  if (go(label)) {
-    moving = MoveMC::begin(*this, label);
-    if (const auto& motion = anim::Motion::of(timeline, frame()); motion.gathers() && !motion.shoots)
-      stage::playSound("gather");
-    return;
-  }
+  if (go(label)) return;
   // The clip has no such motion: don't keep the battle waiting.
   if (falls) dead();
   else k();
 }
 
+// The effect of the motion that has just begun, by animate() or by a jump: "charge" may go on as "beam".
+void TargetMC::beginMove() {
+  acting = block();
+  const anim::Motion& motion = anim::Motion::of(timeline, frame());
+  moving = MoveMC::begin(*this, motion.label);
+  if (motion.gathers() && !motion.shoots) stage::playSound("gather");
+}
+
 void TargetMC::script() {
   TimelineClip::script();
+  if (block() != acting) beginMove();
   if (busy && Battle::stage) shootAhead();
 }
 
@@ -180,7 +184,7 @@ void TargetMC::show(Mark& mark, const std::string& effect) {
 anim::EffectScene::Body TargetMC::body(bool mirrored) const {
   auto there = [&](int anchor) { return stage::Point{mirrored ? 700 - getX(anchor) : getX(anchor), getY(anchor)}; };
   anim::EffectScene::Body body{there(1), there(2), there(4), there(5)};
-  std::tie(body.figure, body.rider) = view.dressed(*this);
+  body.figure = view.dressed(*this);
   body.scale = std::abs(scaleY);
   if (playerNo && !zombieMode)
     for (auto& [slot, look] : clothesOf(playerNo))
@@ -189,7 +193,7 @@ anim::EffectScene::Body TargetMC::body(bool mirrored) const {
 }
 
 stage::Box TargetMC::seenBox() const {
-  const stage::Box box = view.dressed(*this).first.box();
+  const stage::Box box = view.dressed(*this).box();
   const double left = scaleX < 0 ? box.x + box.width : box.x;
   return {x + left * scaleX, y + box.y * scaleY, box.width * std::abs(scaleX), box.height * scaleY};
 }
@@ -370,8 +374,23 @@ void TargetMC::drawMarks(stage::Canvas& canvas) const {
   canvas.push(stage::Matrix::at(0, 0, 1 / scaleX, 1 / scaleY));
   for (const Mark* mark : {&struck, &thawed})
     if (mark->seen()) mark->art->draw(canvas, mark->frame(), scene, anim::EffectArt::front);
+  if (freeze) drawIce(canvas);
+  canvas.pop();
+}
+
+// A block round the whole body, which goes where it goes.
+void TargetMC::drawIce(stage::Canvas& canvas) const {
   static const anim::EffectArt* ice = anim::EffectArt::find("frozen");
-  if (freeze && ice) ice->draw(canvas, ice->frames() / 2, scene, anim::EffectArt::front);
+  if (!ice) return;
+  constexpr double wide = 210, high = 250;  // of a body that fits into the block as it is drawn
+  const stage::Box box = seenBox();         // at home
+  const stage::Point seen = seenAt();
+  anim::EffectScene scene;
+  scene.target = {{0, 0}, {0, -57}, {0, -115}};
+  canvas.push(stage::Matrix::at(seen.x - x, seen.y - y));
+  canvas.push(stage::Matrix::at(box.x + box.width / 2 - x, 0, box.width / wide, (y - box.y) / high));
+  ice->draw(canvas, ice->frames() / 2, scene, anim::EffectArt::front);
+  canvas.pop();
   canvas.pop();
 }
 
@@ -516,8 +535,8 @@ void TargetMC::perform(const Step& step) {
       setField(Name("eye2"), number(0));
       break;
     case Op::cleanEyes:
-      setField(Name("eye1"), 6 + chance().below(2));
-      setField(Name("eye2"), 6 + chance().below(2));
+      setField(Name("eye1"), 5 + monster);
+      setField(Name("eye2"), 5 + monster);
       break;
     case Op::own:
       Text::own(Lines(step.id), playerNo);

@@ -71,6 +71,8 @@ class TargetMC : public TimelineClip {
   void breakIce();
   mutable BodyView view;
   bool resting = false;
+  void beginMove();
+  const Timeline::Block* acting = nullptr;  // the motion that `moving` was begun for
   stage::Link<MoveMC> moving;
   stage::Link<TargetMC> hidden;  // the clip that the step `hide` has made invisible
   void drawCharge(stage::Canvas& canvas, anim::EffectArt::Layer layer) const;
@@ -86,6 +88,7 @@ class TargetMC : public TimelineClip {
   Mark struck, thawed;
   void show(Mark& mark, const std::string& effect);
   void drawMarks(stage::Canvas& canvas) const;
+  void drawIce(stage::Canvas& canvas) const;
 
   struct Blow {
     Element::Id element = Element::NONE;

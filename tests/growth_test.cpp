@@ -100,6 +100,18 @@ TEST_F(BattleRules, HeroesFoesAndRewardsGrowByTheRules) {
   }
 }
 
+TEST_F(BattleRules, PercentagesLoseNothing) {
+  Player& zari = *Players::player1;
+  plain(zari);
+  Equip armour;
+  armour.stats[Stats::HP] = {15};
+  zari.armor = &armour;
+  zari.base[Stats::HP] = 860;
+  zari.setHP();
+  EXPECT_EQ(zari.maxHP, 989);
+  plain(zari);
+}
+
 TEST_F(BattleRules, ChancesAreAsGoodAsTheySay) {
   pose({&vuza()}, {{"SlimeGreen", 1}});
   Battle::selectedTarget = &foe();

@@ -35,7 +35,7 @@ class Player : public Target, public HeroKit {
   void setEquipGraphics();
   bool inParty() const;
 
-  double getEquipsStat(Stats::Id) const override;
+  int equipsPercent(Stats::Id) const override;
   double getResistance(Element::Id) const override;
   double getResistance(Status::Id) const override;
   double getResistance(Stats::Id) const override { return 1; }

@@ -98,7 +98,8 @@ class Target : public TargetKinds {
   void unfreeze() { status[Status::FREEZE] = 0; }
 
   double getStat(Stats::Id id) const;
-  virtual double getEquipsStat(Stats::Id) const { return 1; }
+  virtual int equipsPercent(Stats::Id) const { return 100; }
+  double getEquipsStat(Stats::Id id) const { return equipsPercent(id) / 100.0; }
   virtual double getResistance(Element::Id) const;
   virtual double getResistance(Status::Id) const;
   virtual double getResistance(Stats::Id) const;

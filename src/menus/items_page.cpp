@@ -148,7 +148,7 @@ class ItemsPage::Row : public stage::Clip {
       style.colour = kit::good;
       kit::write(canvas, end, y, "  +" + gain, style);
     };
-    const double now = hero.getStat(stat), after = now / hero.bonus[stat] * (hero.bonus[stat] + booster.power);
+    const double now = hero.getStat(stat), after = now * (hero.bonus[stat] + booster.power) / hero.bonus[stat];
     write(9, 17, std::to_string(whole(now)), std::to_string(whole(after) - whole(now)));
     write(38, 14, text("word.bonus") + std::to_string(whole(hero.bonus[stat] - 100)) + "%",
           std::to_string(booster.power) + "%");

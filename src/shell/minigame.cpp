@@ -22,7 +22,8 @@ class Idol : public Clip {
         figure(anim::Figure::foe("Idols", 4 + stage::looks.below(12))) {
     frames = gone;
     label("stand", 62);
-    label("die", 120);
+    label("hop", 85);
+    label("die", hit);
     onPress = [this] {
       if (frame() < ready || frame() >= hit) return;
       go("die");
@@ -30,8 +31,9 @@ class Idol : public Clip {
     at(3, [this] { go(5 + stage::looks.below(50)); });  // how long it waits underground
     at(ready, [this] { hitBox = figure.box(); });
     at(ready + 1, [this] {
-      if (stage::looks.below(2)) go("stand");
+      if (stage::looks.below(2)) go("hop");
     });
+    at(84, [this] { go("stand"); });
     at(95, [] { stage::playSound("76"); });
     at(114, [this] { go("stand"); });
     at(130, [this] {
@@ -52,7 +54,7 @@ class Idol : public Clip {
     if (frame() >= 85 && frame() < 114) pose = {"hop", (frame() - 85) / 29.0};
     if (frame() >= hit) pose = {"fall", (frame() - hit) / 24.0};
     canvas.push(stage::Matrix::at(0, 0, 1, out), {float(std::min(1.0, (gone - frame()) / 10.0))});
-    figure.draw(canvas, frame(), pose);
+    figure.draw(canvas, double(stage::ticks() + 37 * row), pose);
     canvas.pop();
   }
 

@@ -5,11 +5,13 @@
 
 #include "complaints.h"
 #include "interface/gui.h"
+#include "interface/panels.h"
 #include "interface/question.h"
 #include "pilot/pilot.h"
 #include "save/save_data.h"
 #include "shell/main.h"
 #include "shell/minigame.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/game.h"
@@ -191,7 +193,6 @@ TEST_F(Title, SpeaksTheDesktopsLanguageFromTheStart) {
 
 TEST_F(Title, KeysAreEnough) {
   play(R"(start
-key down
 key right
 key return
 wait 3
@@ -213,6 +214,22 @@ wait 14)");
   EXPECT_TRUE(GUI::tooltip) << "how to win a medal";
   play("page options\nmove optionsPage.music\nkey left\nkey left\nkey right");
   EXPECT_EQ(Options::music, 75);
+  // From the end of a row to the next thing beside it, however near another row is.
+  play("move optionsPage.epic\nkey right\nkey return");
+  EXPECT_FALSE(Options::idlePlayers);
+}
+
+TEST_F(Title, OnlyWhatEnterPressesIsLit) {
+  play("start\nlanguage 4\nwait 2");
+  auto lit = [] {
+    std::string all;
+    for (int i = 0; i < LANGUAGES; ++i)
+      if (dynamic_cast<kit::Button&>(*stage::root().find("language" + std::to_string(i))).chosen) all += char('0' + i);
+    return all;
+  };
+  EXPECT_EQ(lit(), "4");
+  play("move languageSelect.sound\nwait 2");
+  EXPECT_EQ(lit(), "");
 }
 
 TEST_F(Title, EnterAloneChoosesTheLitLanguageAndFindsTheNewestSave) {
@@ -238,6 +255,18 @@ TEST_F(Title, CanBeSilencedOnTheFirstPicture) {
   EXPECT_EQ(Options::sound, 0);
   play("press languageSelect.sound\nwait 2");
   EXPECT_EQ(Options::sound, 80);
+}
+
+TEST_F(Title, IdolsHopOnceAndThenStandInSilence) {
+  play("start\nwait 3");
+  auto hops = [&] {
+    stage::soundsPlayed();
+    play("wait 300");
+    const auto heard = stage::soundsPlayed();
+    return std::count(heard.begin(), heard.end(), "76");
+  };
+  EXPECT_GT(hops(), 0);
+  EXPECT_EQ(hops(), 0);
 }
 
 TEST_F(Title, AHundredIdolsAreAMedal) {

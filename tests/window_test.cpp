@@ -160,7 +160,7 @@ TEST_F(Window, TheGameStartsAndEnds) {
     return std::set(pixels.begin(), pixels.end()).size() > 5000;  // a painted valley, not a bare window
   }));
   EXPECT_TRUE(soon([&] {  // these keys accept the agreements and choose a language, which is stored
-    shell("xdotool key --delay 60 Right Right Return sleep 0.2");
+    shell("xdotool key --delay 60 Right Right KP_Enter sleep 0.2");
     return files::exists(profile + "/valdrune4/VDR4options.json");
   }));
   kill(game, SIGTERM);

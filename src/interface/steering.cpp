@@ -10,6 +10,7 @@
 #include "state/game.h"
 #include "state/options.h"
 
+using stage::Box;
 using stage::Clip;
 using stage::Input;
 using stage::Point;
@@ -83,20 +84,36 @@ const Clip& firstOf(const std::vector<const Clip*>& all) {
   return **std::max_element(all.begin(), all.end(), less);
 }
 
-// Leads the pointer to the nearest clip in this direction. Distance sideways counts 2.5 times.
+// What is lit: the clip under the pointer, or else a chosen button. Null if nothing is.
+const Clip* litOf(const std::vector<const Clip*>& all) {
+  for (const Clip* under = stage::touchedAt(stage::pointer()); under; under = under->parent())
+    if (std::find(all.begin(), all.end(), under) != all.end()) return under;
+  const Clip& first = firstOf(all);
+  return priority(&first) == 2 ? &first : nullptr;
+}
+
+bool isInRow(const Clip& clip, double y) {
+  const Box& box = clip.hitBox;
+  return clip.toCanvas({0, box.y}).y < y && y < clip.toCanvas({0, box.y + box.height}).y;
+}
+
+// Leads the pointer from what is lit to the nearest clip in this direction. Distance sideways counts 2.5 times, and
+// what stands in the same row comes before all others.
 void lead(Point way) {
   const auto all = allThatCanBePressed();
-  const Point from = stage::pointer();
+  if (all.empty()) return;
+  const Clip* lit = litOf(all);
+  if (!lit) return leadTo(firstOf(all));
+  const Point from = middle(*lit);
   const Clip* best = nullptr;
   double least = 1e9;
-  auto isHere = [&](const Clip* clip) { return std::hypot(middle(*clip).x - from.x, middle(*clip).y - from.y) < 4; };
-  if (!all.empty() && std::none_of(all.begin(), all.end(), isHere)) return leadTo(firstOf(all));
   for (const Clip* clip : all) {
     const Point at = middle(*clip);
     const double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
     const double aside = std::abs((at.x - from.x) * way.y) + std::abs((at.y - from.y) * way.x);
-    if (along < 4 || along + 2.5 * aside > least) continue;
-    least = along + 2.5 * aside;
+    const double distance = along + 2.5 * aside + (way.x && !isInRow(*clip, from.y) ? 1e4 : 0);
+    if (along < 4 || distance > least) continue;
+    least = distance;
     best = clip;
   }
   if (best) leadTo(*best);

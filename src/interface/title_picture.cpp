@@ -49,9 +49,10 @@ class AgeBadge : public Clip {
     hitBox = {0, 0, 44, 43};
   }
   void draw(stage::Canvas& canvas) const override {
+    if (kit::pointed(*this)) kit::draw(canvas, "ring", hitBox);
     canvas.fill(hitBox, stage::rgb(0x14301c), 7);
     canvas.fill({2, 2, 40, 39}, stage::rgb(0xf4fff0), 6);
-    canvas.fill({4, 4, 36, 35}, stage::rgb(kit::pointed(*this) ? 0x4faa58 : 0x3c8f48), 5);
+    canvas.fill({4, 4, 36, 35}, stage::rgb(0x3c8f48), 5);
     auto style = kit::number(15);
     style.align = stage::TextStyle::centre;
     style.outline = stage::rgb(0x14301c);

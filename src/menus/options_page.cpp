@@ -72,8 +72,9 @@ class Slider : public Clip {
     };
   }
   void draw(Canvas& canvas) const override {
+    if (kit::pointed(*this)) kit::draw(canvas, "ring", {-6, -3, width + 12, 22});
     kit::Bar::drawBar(canvas, name == "music" ? "sp" : "exp", {0, 2, width, 12}, value / 100.0);
-    double size = kit::pointed(*this) ? 1.15 : 1;
+    const double size = kit::pointed(*this) ? 1.15 : 1;
     kit::draw(canvas, "knob", value / 100.0 * width - 10 * size, 8 - 10 * size, size);
     auto style = kit::number(14);
     style.align = stage::TextStyle::right;

@@ -142,7 +142,8 @@ void music(Clip& page) {
     made.onUse = [&page, &made, &tune = tunes[i]] {
       BGM::play(tune);
       for (auto& other : page.children())
-        if (auto* one = dynamic_cast<kit::Button*>(other.get())) one->chosen = one == &made;
+        if (auto* one = dynamic_cast<kit::Button*>(other.get()); one && one->tone == "gold") one->tone = "blue";
+      made.tone = "gold";
     };
   }
   button(page, "ad1", {430, 480, 200, 36}, text("credits.composerBlog"), "violet", nullptr, [] {

@@ -140,11 +140,12 @@ LanguageSelect::LanguageSelect(std::function<void()> chosen) : Clip("languageSel
   switches.moveTo(893 - stage::areaX, 511 - stage::areaY);
 }
 
-// Marks the language of last time, which options from a wrapper or the cloud may bring while the page is open. Only one
-// choice is lit at a time.
+// Marks the language of last time, which options from a wrapper or the cloud may bring while the page is open. Only
+// what a press would reach is lit; idols are smashed by pointer, and leave the mark where it is.
 void LanguageSelect::script() {
-  const bool aimed =
-      std::any_of(choices.begin(), choices.end(), [](const kit::Button* one) { return kit::pointed(*one); });
+  const bool aimed = std::any_of(children().begin(), children().end(), [](auto& one) {
+    return one->name != "minigame" && kit::isOnTop(*one, stage::pointer());
+  });
   for (int i = 0; i < LANGUAGES; ++i) choices[std::size_t(i)]->chosen = !aimed && i == language();
 }
 

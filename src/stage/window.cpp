@@ -143,6 +143,7 @@ std::unique_ptr<View> view;
 
 // Letters are named by their place on a US keyboard, since W, A, S and D steer: French or Russian ones differ there.
 std::string keyName(const SDL_Keysym& key) {
+  if (key.sym == SDLK_KP_ENTER) return "return";
   const bool letter = key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z;
   std::string name = letter ? SDL_GetScancodeName(key.scancode) : SDL_GetKeyName(key.sym);
   for (char& letter : name) letter = char(std::tolower(static_cast<unsigned char>(letter)));

@@ -4,6 +4,7 @@
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
+#include "battle/hit.h"
 #include "battle/player.h"
 #include "battle/speech.h"
 #include "battle/target_mc.h"
@@ -188,6 +189,23 @@ TEST_F(Displays, ASleeperMakesNoRemarks) {
   EXPECT_FALSE(Text::speech(Text::foes, inMyHair));
   Battle::players[1]->dead = false;
   EXPECT_TRUE(Text::speech(Text::foes, inMyHair));
+}
+
+TEST_F(Displays, WhoFallsIsToldOfHisFullLimitBarWhenHeRises) {
+  run("party Vuza:12\nbattle BatFluffy:3\nread\n");
+  Text::setSpoken(Text::hints, 7, false);
+  Player& vuza = *Battle::players[0];
+  vuza.skillsLimit[1]->level = 1;
+  vuza.limit = 99;
+  DamageObject blow;
+  blow.damage = blow.accuracy = 1e6;
+  blow.sender = Battle::foes[0];
+  vuza.takeHit(blow);
+  EXPECT_TRUE(vuza.dead);
+  EXPECT_EQ(vuza.limit, 100);
+  EXPECT_FALSE(Text::spoken(Text::hints, 7));
+  vuza.revive(50);
+  EXPECT_TRUE(Text::spoken(Text::hints, 7));
 }
 
 TEST_F(Displays, StatusesStandInTwoRows) {

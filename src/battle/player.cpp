@@ -121,11 +121,11 @@ void Player::setEquipGraphics() {
 
 bool Player::inParty() const { return std::find(Game::party.begin(), Game::party.end(), this) != Game::party.end(); }
 
-double Player::getEquipsStat(Stats::Id id) const {
+int Player::equipsPercent(Stats::Id id) const {
   int sum = 100;
   for (const Equip* piece : worn())
     if (piece) sum = whole(sum + piece->getStat(id));
-  return sum / 100.0;
+  return sum;
 }
 
 double Player::getResistance(Element::Id id) const {
@@ -380,6 +380,7 @@ void Player::revive(double percent) {
   if (Options::noReviveTurn && !has(Status::AUTOLIFE)) turnTaken = true;
   dead = false;
   status[Status::AUTOLIFE] = 0;
+  if (limit >= 100) Text::speech(Text::hints, 7);
   refreshBars();
 }
 
@@ -493,7 +494,7 @@ void Player::addLimit(int damage) {
   if (Options::unlimited) factor *= 1.5;
   if (hasLimit()) limit += damage / std::pow(1.15, level) * factor / 2 / (level / 9 + 1);
   if (limit < 100) return;
-  Text::speech(Text::hints, 7);
+  if (realHP > 0) Text::speech(Text::hints, 7);  // who falls by the same blow is told when he rises
   limit = 100;
   DamageNumber::displayDamage(DamageNumber::LIMIT, 0, *this);
 }

@@ -121,13 +121,10 @@ class FieldTip : public Clip {
     if (menu.isTalking()) return;
     const double high = stage::measureText(words, style).height + 18;
     kit::draw(canvas, "tip", {0, -high, style.width + 20, high});
-    canvas.push(Matrix::at(3, -39, 1, 1, 90));
-    kit::draw(canvas, "tip-tail", 0, 0);
-    canvas.pop();
     kit::write(canvas, 11, 8 - high, words, style);
-    const stage::Point corner = fromCanvas(button.toCanvas({56, 29}));
+    const stage::Point foot = fromCanvas(button.toCanvas({32, 34}));
     const double hop = 4 * std::abs(std::sin(double(stage::ticks()) / 6));
-    kit::draw(canvas, "cursor", corner.x + hop, corner.y + hop);
+    kit::draw(canvas, "cursor", foot.x, foot.y + hop);
   }
 
  private:

@@ -50,7 +50,7 @@ Splash::Splash() : Clip("splash") {
 
 void Splash::rest() {
   moveTo(433, -225);
-  if (frame() >= REFUSED) go(1, false);  // its page is closed: the reason is gone
+  go(1, false);
 }
 
 void Splash::refuse(const std::string& words) {

@@ -7,7 +7,7 @@
 class Splash : public stage::Clip {
  public:
   Splash();
-  // Back to its usual place.
+  // Back to its usual place, unseen: the page that it answered on is closed.
   void rest();
   // Says in a bubble at the pointer why a press can't do what it should.
   void refuse(const std::string& why);

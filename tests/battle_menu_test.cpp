@@ -53,6 +53,7 @@ TEST_F(BattleMenuTest, ABattleByPointerAlone) {
   Battle::foes[1]->nameless = true;
   Battle::menu->showInfoBubbles();
   EXPECT_TRUE(shown("infoFoe1")) << "nobody can scan what has no name";
+  EXPECT_EQ(descriptionOf(Battle::foes[1]), "???");
   Battle::menu->hideInfoBubbles();
   Battle::foes[1]->nameless = false;
   Options::autoScan = true;
@@ -401,6 +402,7 @@ TEST_F(BattleMenuTest, TooltipsTellTheTruth) {
   // A plain attack has the weapon's element, to the weapon's degree.
   zari.weapon = Equips::find("magmahammer");
   EXPECT_EQ(words(zari.skillsLimit[0], Tooltip::SPELL, "degree"), std::to_string(zari.weapon->elementDegree) + "%");
+  EXPECT_EQ(words(Spells::find("heal"), Tooltip::SPELL, "power"), "22");
   EXPECT_EQ(words(&zari, Tooltip::NAME, "title"), "Zari Lv 1");
   EXPECT_EQ(words(Foes::find("BatFluffy"), Tooltip::FOE_RIGHT, "title"), "Fluffy Bat");
   Equip* helmet = Equips::find("vikinghelmet");

@@ -422,6 +422,24 @@ TEST_F(Menus, TheMapShowsWhereOneWas) {
   play("move tile2_6\nwait 2");
   ASSERT_TRUE(GUI::tooltip);
   EXPECT_TRUE(nameOf(GUI::tooltip->data).starts_with(text("map.jungle"))) << nameOf(GUI::tooltip->data);
+  play("move tile3_6\nwait 2");
+  EXPECT_FALSE(GUI::tooltip) << "of a screen where one never was";
+}
+
+// Both buttons lead to a page that has something with a tooltip at their place.
+TEST_F(Menus, APageOpensWithoutATooltip) {
+  begin();
+  for (const char* button : {"card1.equips", "card2.skills"}) {
+    press(std::string("players ") + button);
+    const stage::Point at = stage::pointer();
+    auto move = [&](int by) { play("move " + std::to_string(at.x + by) + "," + std::to_string(at.y) + "\nwait 12"); };
+    play("wait 12");
+    EXPECT_FALSE(GUI::tooltip) << button;
+    move(2);
+    EXPECT_FALSE(GUI::tooltip) << button << ": a hand trembles when it presses";
+    move(6);
+    EXPECT_TRUE(GUI::tooltip) << button;
+  }
 }
 
 TEST_F(Menus, SettingsDoWhatTheySay) {

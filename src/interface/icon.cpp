@@ -1,6 +1,7 @@
 #include "interface/icon.h"
 
 #include <array>
+#include <cmath>
 #include <map>
 #include <mutex>
 
@@ -286,24 +287,35 @@ void Icon::hideTooltip() {
 // ---------------------------------------------------------------- resting on it
 
 Icon* RestingPointer::watch(const stage::Clip& page) {
-  // After a press no tooltip opens until the pointer has moved.
+  constexpr double tremble = 4;  // a pressing hand moves the mouse by less, keys by more
   const stage::Point now = stage::pointer();
-  if (stage::pressed()) {
-    used = true;
-  } else if (now.x != at.x || now.y != at.y) {
-    used = false;
-    rested = 0;
-  }
+  const bool rests = now.x == at.x && now.y == at.y;
   at = now;
-  Icon* under = nullptr;
-  for (stage::Clip* one = stage::touchedAt(now); one && one != &page && !under; one = one->parent())
-    under = dynamic_cast<Icon*>(one);
-  const bool isNew = pointed.get() != under;
-  pointed = under;
-  if (!under || used) return nullptr;
+  if (!rests) rested = 0;
+  if (std::hypot(now.x - since.x, now.y - since.y) >= tremble) waits = false;
+
+  stage::Clip* under = stage::touchedAt(now);
+  while (under && under != &page && !dynamic_cast<HasTooltip*>(under)) under = under->parent();
+  if (under == &page) under = nullptr;
+  auto* icon = dynamic_cast<Icon*>(under);
+  const bool appeared = under && !over && rests;
+  over = under != nullptr;
+  if (appeared || (stage::pressed() && (icon || !under))) {
+    waits = true;
+    since = now;
+  }
+  if (!under) answered = nullptr;
+  if (!under || waits) return nullptr;
+
+  const bool isNew = answered.get() != under;
+  answered = under;
+  if (!icon) {
+    if (isNew) dynamic_cast<HasTooltip&>(*under).showTooltip();
+    return nullptr;
+  }
   if (isNew) rested = 0;
-  if (under->frame() == Icon::NORMAL) under->go(Icon::HIGHLIGHTED, false);
+  if (icon->frame() == Icon::NORMAL) icon->go(Icon::HIGHLIGHTED, false);
   ++rested;
-  if (rested == 8 && !GUI::tooltip && under->mode != Icon::BUBBLE) under->showTooltip();
-  return isNew ? under : nullptr;
+  if (rested == 8 && !GUI::tooltip && icon->mode != Icon::BUBBLE) icon->showTooltip();
+  return isNew ? icon : nullptr;
 }

@@ -6,9 +6,11 @@
 #include <string>
 
 #include "interface/thing.h"
+#include "interface/tooltip.h"
 #include "stage/clip.h"
+#include "stage/stage.h"
 
-class Icon : public stage::Clip {
+class Icon : public stage::Clip, public HasTooltip {
  public:
   enum Mode { EQUIP, ITEM, DROP, TACTIC, SKILL, SUMMON, TREASURE, BUBBLE, CURSOR, FOE, MEDAL, QUEST };
   using OnClick = std::function<void(const Thing&)>;
@@ -49,7 +51,7 @@ class Icon : public stage::Clip {
   void draw(stage::Canvas& canvas) const override;
 
   void choose();
-  void showTooltip();
+  void showTooltip() override;
   void hideTooltip();
 
  private:
@@ -62,18 +64,22 @@ class Icon : public stage::Clip {
   bool pressedHere = false;
 };
 
-// Opens an icon's tooltip when the mouse rests on it (a finger holds the icon for that). Call watch() in every tick.
-// The statistics of a scanned foe wait for a press on its bubble, since they cover half of the stage.
+// Opens the tooltip of what the pointer was moved onto: an icon's when the mouse rests there (a finger holds the icon
+// for that), others at once. After a press, and where things appear under a resting pointer, it waits for the next
+// move, so that no page opens with a tooltip over it. Call watch() in every tick. The statistics of a scanned foe wait
+// for a press on its bubble, since they cover half of the stage.
 class RestingPointer {
  public:
   // The icon that the pointer has just moved onto, or null.
   Icon* watch(const stage::Clip& page);
 
  private:
-  stage::Link<Icon> pointed;
-  stage::Point at;
-  int rested = 0;
-  bool used = false;
+  stage::Link<stage::Clip> answered;  // what was last explained or returned
+  bool over = false;                  // something that has a tooltip lay under the pointer in the last tick
+  stage::Point at = stage::pointer();
+  int rested = 0;  // ticks
+  bool waits = true;
+  stage::Point since = at;  // where the pointer was when the waiting began
 };
 
 // The info bubble over a foe that was scanned.

@@ -13,11 +13,14 @@ using stage::Matrix;
 Symbol::Symbol(std::string_view of, const Box& box) : Clip(std::string(of)), of(of) { hitBox = box; }
 
 void Symbol::explain(std::string title, std::string sentence) {
-  onEnter = [this, note = Note{std::move(title), std::move(sentence)}] {
-    GUI::showTooltip(*parent(), x + hitBox.width / 2, y + hitBox.height / 2, note,
-                     note.description.empty() ? Tooltip::NAME : Tooltip::WORDS, true);
-  };
+  note = {std::move(title), std::move(sentence)};
   onLeave = [] { GUI::removeTooltip(); };
+}
+
+void Symbol::showTooltip() {
+  if (note.name.empty()) return;
+  GUI::showTooltip(*parent(), x + hitBox.width / 2, y + hitBox.height / 2, note,
+                   note.description.empty() ? Tooltip::NAME : Tooltip::WORDS, true);
 }
 
 static constexpr Box CELL{0, 0, Resistance::WIDTH, Resistance::HEIGHT};

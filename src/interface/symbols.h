@@ -4,16 +4,21 @@
 #include <string_view>
 
 #include "data/identifiers.h"
+#include "interface/tooltip.h"
 #include "stage/clip.h"
 
 // The symbol of a statistic, an element or a status. Its name is shown under the pointer.
-class Symbol : public stage::Clip {
+class Symbol : public stage::Clip, public HasTooltip {
  public:
   Symbol(std::string_view of, const stage::Box& box);
   void explain(std::string name, std::string sentence = {});
+  void showTooltip() override;
 
  protected:
   std::string of;
+
+ private:
+  Note note;
 };
 
 // A resistance to an element or a status, in percent; dim for factor 1.

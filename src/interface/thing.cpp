@@ -28,6 +28,12 @@ std::string nameOfCombatant(const Target& target) {
   return text("hero." + std::to_string(static_cast<const Player&>(target).playerNo));
 }
 
+std::string descriptionOfCombatant(const Target& target) {
+  if (target.isPlayer) return {};
+  const auto& foe = static_cast<const Foe&>(target);
+  return foe.nameless ? "???" : now(foe.kind.description);
+}
+
 }  // namespace
 
 std::string nameOf(const Thing& thing) {
@@ -39,7 +45,8 @@ std::string nameOf(const Thing& thing) {
 }
 
 std::string descriptionOf(const Thing& thing) {
-  return std::visit(Cases{[](std::monostate) { return std::string(); }, [](Target*) { return std::string(); },
+  return std::visit(Cases{[](std::monostate) { return std::string(); },
+                          [](Target* target) { return descriptionOfCombatant(*target); },
                           [](const FoeKind* kind) { return now(kind->description); },
                           [](const Quest*) { return std::string(); }, [](const Note& note) { return note.description; },
                           [](Equip* piece) { return piece->description(language()); },

@@ -170,9 +170,12 @@ void Tooltip::spell() {
     degree.clear();
   }
 
+  std::string_view type;
+  if (spell.type != Stats::NONE) type = spell.type == Stats::MAGIC_ATTACK ? "magicAttack" : "attack";
+  else if (stats.damage != 0) type = "HP";  // it heals
   double x = margin;
-  if (spell.type != Stats::NONE) {
-    mark("type", spell.type == Stats::MAGIC_ATTACK ? "magicAttack" : "attack", x);
+  if (!type.empty()) {
+    mark("type", type, x);
     x += markSize + 4;
     auto& power = write("power", written(stats.damage), x, figures());
     x += stage::measureText(power.text, power.style).width + 14;

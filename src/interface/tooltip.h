@@ -9,6 +9,15 @@
 
 class Icon;
 
+// Things on the pages that explain themselves where the pointer rests: see RestingPointer.
+class HasTooltip {
+ public:
+  virtual void showTooltip() = 0;
+
+ protected:
+  ~HasTooltip() = default;
+};
+
 class Tooltip : public stage::Clip {
  public:
   enum Kind {

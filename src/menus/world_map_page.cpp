@@ -61,7 +61,7 @@ class Miniature {
   std::shared_ptr<Made> made = std::make_shared<Made>();
 };
 
-class MapTile : public stage::Clip {
+class MapTile : public stage::Clip, public HasTooltip {
  public:
   enum Looks { UNKNOWN = 1, VISITED, HERE };
   MapTile(int column, int row, Looks look) : Clip("tile" + std::to_string(column) + "_" + std::to_string(row)) {
@@ -74,13 +74,14 @@ class MapTile : public stage::Clip {
     const bool named = look != UNKNOWN && screen && !screen->name.empty();
     mapName = named ? screen->title()[std::size_t(language())] : text("map.unknown");
     hand = false;
-    onEnter = [this] {
-      GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName, {}},
-                       x > 330 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT, true);
-    };
     onLeave = [] { GUI::removeTooltip(); };
   }
   std::string mapName;
+  void showTooltip() override {
+    if (frame() == UNKNOWN) return;
+    GUI::showTooltip(*parent(), x + WIDTH / 2, y + HEIGHT / 2, Note{mapName, {}},
+                     x > 330 ? Tooltip::NAME_LEFT : Tooltip::NAME_RIGHT, true);
+  }
   void draw(Canvas& canvas) const override {
     if (frame() == UNKNOWN || !screen)
       return canvas.fill({1.5, 1.5, WIDTH - 3, HEIGHT - 3}, stage::rgb(0x8a6a44, 0.18), 4);

@@ -73,9 +73,10 @@ FoeStats::FoeStats() : Popup("foeStats") {
 }
 
 void FoeStats::display(const Foe& foe) {
-  name = nameOf(const_cast<Foe*>(&foe));
+  const Thing shown = const_cast<Foe*>(&foe);
+  name = nameOf(shown);
   level = text("word.levelShort") + " " + GUI::formatNumber(foe.level, 1);
-  description = descriptionOf(&foe.kind);
+  description = descriptionOf(shown);
   auto stat = [&](Stats::Id id) { return GUI::formatSum(std::lround(foe.getStat(id))); };
   defence = stat(Stats::DEFENCE);
   magicDefence = stat(Stats::MAGIC_DEFENCE);

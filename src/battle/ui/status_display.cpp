@@ -51,13 +51,14 @@ StatusDisplay::Icon::Icon(std::string name) : Clip(std::move(name)) {
   stop();
   scaleX = scaleY = apart / chip;
   hitBox = {-chip / 2, -chip / 2 - lift, chip, chip};
-  onEnter = [this] {
-    const stage::Clip& display = *parent();
-    const double left = x * display.scaleX + display.x, top = y * display.scaleY + display.y;
-    GUI::showTooltip(stage::root(), left, top, noteOf(frame()),
-                     left < 320 ? Tooltip::STATUS_RIGHT : Tooltip::STATUS_LEFT);
-  };
   onLeave = [] { GUI::removeTooltip(); };
+}
+
+void StatusDisplay::Icon::showTooltip() {
+  const stage::Clip& display = *parent();
+  const double left = x * display.scaleX + display.x, top = y * display.scaleY + display.y;
+  GUI::showTooltip(stage::root(), left, top, noteOf(frame()),
+                   left < 320 ? Tooltip::STATUS_RIGHT : Tooltip::STATUS_LEFT);
 }
 
 void StatusDisplay::Icon::draw(stage::Canvas& canvas) const {

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "data/identifiers.h"
+#include "interface/tooltip.h"
 #include "stage/clip.h"
 
 class Target;
@@ -18,9 +19,10 @@ class StatusDisplay : public stage::Clip {
   static double highest();
 
   // A chip. Its frame is what it shows: 2 to 21 statuses, 22 to 28 rises in the order of Buff::BUFFS, 29 to 35 falls.
-  class Icon : public stage::Clip {
+  class Icon : public stage::Clip, public HasTooltip {
    public:
     explicit Icon(std::string name);
+    void showTooltip() override;
     std::string box;  // the number on it
     std::string_view mark;
     void draw(stage::Canvas& canvas) const override;

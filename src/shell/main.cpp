@@ -110,9 +110,15 @@ static void wake() {
   stage::setStill(false);
 }
 
-// Closing the window loses unsaved progress, so ask first. A second time, while the question is open, leaves at once.
+// Closing the window loses unsaved progress, so ask first. A second time, while the player can read the question,
+// leaves without an answer. A double click doesn't.
 static void close() {
-  if (Game::mode == Game::MAIN_MENU || stage::root().find("question.close")) return stage::leave();
+  static long shown = 0;  // the tick from which the question could be read
+  if (Game::mode == Game::MAIN_MENU) return stage::leave();
+  const bool inFront = stage::comeForward(), open = stage::root().find("question.close");
+  if (open && inFront && stage::ticks() - shown >= stage::ticksPerSecond) return stage::leave();
+  if (!open || !inFront) shown = stage::ticks();
+  if (open) return;
   stage::setStill(false);  // a game in the background has to show the question, too
   stage::root().make<Question>("", text("quit.closeAsk"),
                                std::vector<Question::Choice>{{"close", text("quit.yes"), "red", stage::leave},

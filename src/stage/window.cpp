@@ -334,6 +334,14 @@ int play(const std::string& title, const std::function<void()>& start) {
 
 void leave() { running = false; }
 
+bool comeForward() {
+  if (!window) return true;
+  const Uint32 before = SDL_GetWindowFlags(window);
+  if (before & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
+  SDL_RaiseWindow(window);
+  return before & SDL_WINDOW_INPUT_FOCUS;
+}
+
 std::vector<std::string> desktopLanguages() {
   std::vector<std::string> names;
   for (auto* name = g_get_language_names(); *name; ++name) names.emplace_back(*name);

@@ -12,6 +12,8 @@ namespace stage {
 // player wants to close the window. Returns the program's exit status.
 int play(const std::string& title, const std::function<void()>& start);
 void leave();
+// Puts the window in front of all others, also if it is minimised. False if it wasn't there already.
+bool comeForward();
 
 // The pointer over everything that can be clicked; (x, y) is its hot spot.
 void setHand(const Bitmap& picture, int x, int y);

@@ -4,10 +4,8 @@
 #include <random>
 
 #include "stage/chance.h"
-#include "stage/mailbox.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
-#include "stage/store.h"
 #include "stage/window.h"
 
 int main() {
@@ -19,7 +17,6 @@ int main() {
     Main::play();
     stage::after(100, stage::openSound);  // fetching the instruments would keep the first picture waiting
   });
-  stage::awaitReplies(1);  // up to a second, so that the last messages to a wrapper or service get through
-  stage::finishStores();
+  Main::end();
   std::_Exit(status);  // without waiting for a sound server that may never answer
 }

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "another_process.h"
@@ -56,6 +57,8 @@ class Save : public testing::Test {
     files::remove_all(folder);
   }
 };
+
+int moneyOf(int slot) { return SaveData::savedGame(SaveData::nameOf(slot))["misc"].at(2).whole(-1); }
 
 void waitForStores() {
   stage::finishStores();
@@ -134,7 +137,7 @@ TEST_F(Save, HoldsTheWholeGame) {
   EXPECT_NE(SaveData::writeRecord(true), saved);
   ASSERT_TRUE(SaveData::loadGame(saved));
   const Json again = SaveData::writeRecord(true);
-  for (auto& key : saved.names()) EXPECT_EQ(again[key].write(), saved[key].write()) << key;
+  for (auto& key : saved.names()) EXPECT_EQ(again[key].write() == saved[key].write(), key != "sessions") << key;
   EXPECT_EQ(Game::party[2]->playerNo, 4);
   EXPECT_TRUE(Options::noRareFood);
 }
@@ -145,7 +148,7 @@ TEST_F(Save, ANewGameKnowsNothingOfTheLast) {
   auto record = [] {
     SaveData::playTime = 0;
     Json all = SaveData::writeRecord(true);
-    all.remove("story");  // no two games have the same
+    all.remove("sessions");  // no two games have the same
     return all;
   };
   Main::initMore();
@@ -199,7 +202,7 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
   for (auto& key : before.names()) {
     Json cut = before;
     cut.remove(key);
-    bool optional = key == "blocks" || key == "cheats" || key == "textFlags" || key == "questNo" || key == "story" ||
+    bool optional = key == "blocks" || key == "cheats" || key == "textFlags" || key == "questNo" || key == "sessions" ||
                     key == "area" || key == "equipUsage" || key == "spellUsage" || key == "rareItemCosts";
     EXPECT_EQ(SaveData::isTrustworthy(cut), optional && key[0] != 'e' && key != "spellUsage" && key != "rareItemCosts")
         << key;
@@ -340,8 +343,7 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   using Money = std::vector<int>;  // in file 1, 2, 3, 4 and the autosave; -1 for none
   auto kept = [] {
     Money all;
-    for (int slot : {1, 2, 3, 4, SaveData::autosave})
-      all.push_back(SaveData::savedGame(SaveData::nameOf(slot))["misc"].at(2).whole(-1));
+    for (int slot : {1, 2, 3, 4, SaveData::autosave}) all.push_back(moneyOf(slot));
     return all;
   };
   auto playOn = [&](int money, int seconds = 121) {
@@ -363,7 +365,7 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   EXPECT_EQ(playOn(3), (Money{2, -1, -1, -1, 3})) << "a new game";
   SaveData::completeGame();
   EXPECT_EQ(playOn(4), (Money{2, 3, -1, -1, 4})) << "a new round";
-  EXPECT_EQ(SaveData::endedIn, 2);
+  EXPECT_EQ(SaveData::fileOfLastRound(), 2);
   load(SaveData::autosave);
   EXPECT_EQ(playOn(5), (Money{2, 3, -1, -1, 5}));
   load(1);
@@ -377,10 +379,12 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   load(4);
   EXPECT_EQ(playOn(9, 500), (Money{6, 3, 8, 7, 9}));
   load(4);
-  EXPECT_EQ(playOn(10), (Money{6, 3, 8, 7, 10})) << "what was furthest on is kept";
-  EXPECT_FALSE(SaveData::isFilled(5)) << "one file for each story is enough";
+  EXPECT_EQ(playOn(10), (Money{6, 3, 8, 7, 10})) << "what got furthest is kept";
+  EXPECT_EQ(moneyOf(5), 9) << "and what was played last";
   load(3);
-  EXPECT_EQ(playOn(11), (Money{6, 3, 10, 7, 11})) << "whoever goes back to it finds the other attempt in its place";
+  EXPECT_EQ(playOn(11), (Money{6, 3, 8, 7, 11})) << "a copy that is played stays as it is";
+  EXPECT_EQ(moneyOf(5), 10) << "two copies are enough";
+  EXPECT_FALSE(SaveData::isFilled(6));
 
   // With all files full, the player decides.
   load(2);
@@ -391,12 +395,119 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   EXPECT_EQ(playOn(12).back(), 11);
   SaveData::mayReplace = true;
   EXPECT_EQ(playOn(13).back(), 13);
+
+  // Nothing is lost if a file is further on than the autosave.
+  SaveData::playTime += 5;
+  SaveData::saveGame("file7");
+  EXPECT_FALSE(SaveData::costsAutosave({}));
+  Main::initState();
+  EXPECT_EQ(playOn(14).back(), 14);
+}
+
+// Games are begun, played, finished, saved and loaded at random in two windows, and killed between two writes. Whatever
+// the game writes by itself, the disk never lacks what it had of the game that is played, or of the attempt that got
+// furthest in its round.
+TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
+  struct Moment {
+    int before, round, time;
+  };
+  struct Window {
+    std::vector<SaveData::Session> sessions{{}};
+    int playTime = 0, playTimeAtLoad = 0;
+    std::optional<bool> mayReplace;
+    int moment = 0, round = 0;  // what the disk has of this game, or had
+  };
+  for (int seed = 0; seed < tries(2); ++seed) {
+    std::mt19937 chance{unsigned(seed)};
+    auto below = [&](int n) { return int(chance() % unsigned(n)); };
+    std::vector<Moment> moments{{}};  // by the money in the save
+    int rounds = 0;
+    auto onDisk = [&] {
+      std::set<int> all;
+      for (int slot = 1; slot <= SaveData::autosave; ++slot)
+        for (int one = moneyOf(slot); one > 0; one = moments[std::size_t(one)].before) all.insert(one);
+      return all;
+    };
+    auto needed = [&](const Window& played) {
+      std::map<int, int> furthest;
+      const std::set<int> there = onDisk();
+      for (int one : there) {
+        int& best = furthest[moments[std::size_t(one)].round];
+        if (moments[std::size_t(one)].time > moments[std::size_t(best)].time) best = one;
+      }
+      std::set<int> all;
+      for (auto& [round, moment] : furthest) all.insert(moment);
+      for (int one : {played.moment, moneyOf(SaveData::autosave)})
+        if (there.count(one)) all.insert(one);
+      return all;
+    };
+    auto begin = [&](Window& window, int slot) {
+      const Json record = slot ? SaveData::savedGame(SaveData::nameOf(slot)) : Json();
+      const bool costs = SaveData::costsAutosave(record);
+      if ((slot && record.isNull()) || (costs && below(2))) return;
+      SaveData::init();
+      if (costs) SaveData::mayReplace = true;
+      if (slot) SaveData::loadGame(record);
+      window.moment = slot ? SaveData::money : 0;
+      window.round = slot ? moments[std::size_t(window.moment)].round : ++rounds;
+    };
+    for (int slot = 1; slot <= SaveData::autosave; ++slot) SaveData::deleteGame(slot);
+    Window windows[2];
+    for (int step = 0; step < 100; ++step) {
+      Window& window = windows[below(2)];
+      SaveData::sessions = window.sessions;
+      SaveData::playTime = window.playTime + 1 + below(400);
+      SaveData::playTimeAtLoad = window.playTimeAtLoad;
+      SaveData::mayReplace = window.mayReplace;
+      const int slot = 1 + below(SaveData::files), what = window.round ? below(12) : 0;
+      if (what == 0) begin(window, 0);
+      if (what == 1) begin(window, slot);
+      if (what == 2) begin(window, SaveData::autosave);
+      if (what == 3) SaveData::deleteGame(slot);
+      if (what == 4 && !below(3)) {
+        SaveData::completeGame();
+        window.moment = 0;
+        window.round = ++rounds;
+      }
+      if (what > 4) {
+        const bool byHand = what == 5, agreed = SaveData::mayReplace.value_or(false);
+        const std::set<int> before = needed(window);
+        const int now = SaveData::money = int(moments.size());
+        moments.push_back({window.moment, window.round, SaveData::playTime});
+        if (!SaveData::saveGame(byHand ? SaveData::nameOf(slot) : "autosave")) SaveData::mayReplace = !below(3);
+        for (int write = 0; write < 2; ++write) {
+          stage::finishStores();
+          const std::set<int> after = onDisk();
+          if (!byHand && !agreed) {
+            ASSERT_TRUE(std::includes(after.begin(), after.end(), before.begin(), before.end()))
+                << "seed " << seed << ", step " << step << ", write " << write;
+          }
+          if (!below(5)) stage::forgetLetters();  // killed
+          stage::deliver();
+        }
+        if (onDisk().count(now)) window.moment = now;
+      }
+      window = {SaveData::sessions,   SaveData::playTime, SaveData::playTimeAtLoad,
+                SaveData::mayReplace, window.moment,      window.round};
+    }
+  }
+}
+
+TEST_F(Save, ClosingTheWindowWaitsForBothWrites) {
+  SaveData::playTime = 1000;
+  SaveData::saveGame();
+  SaveData::completeGame();
+  SaveData::money = 7;
+  SaveData::saveGame();
+  Main::end();
+  EXPECT_TRUE(SaveData::isFilled(1)) << "the old story";
+  EXPECT_EQ(moneyOf(SaveData::autosave), 7);
 }
 
 TEST_F(Save, EarlySavesBelongToStoriesToo) {
   auto earlySave = [] {
     Json record = SaveData::writeRecord(false);
-    record.remove("story");
+    record.remove("sessions");
     return record;
   };
   auto playOn = [](const Json& record) {
@@ -415,15 +526,23 @@ TEST_F(Save, EarlySavesBelongToStoriesToo) {
 }
 
 TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {
-  const Json older = SaveData::writeRecord(true);
-  for (int slot = 1; slot <= SaveData::autosave; ++slot) SaveData::keepGame(SaveData::nameOf(slot), older);
+  for (int slot = 1; slot <= SaveData::autosave; ++slot) {
+    ++SaveData::playTime;
+    SaveData::keepGame(SaveData::nameOf(slot), SaveData::writeRecord(true));
+  }
+  const Json older = SaveData::savedGame("autosave");
   Main::initState();
   SaveData::completeGame();
   pilot::Pilot player;
-  ASSERT_TRUE(player.run("map 13\nread\nkey return\nwait 8\nkey return")) << player.error;
+  ASSERT_TRUE(player.run("map 13\nread\nkey return\nwait 36\nkey space\nwait 36\nkey space\nwait 8")) << player.error;
   EXPECT_TRUE(stage::root().find("question"));
-  EXPECT_TRUE(player.run("wait 40\nkey return\nmap 14 9 0\nwait 8")) << player.error;
+  EXPECT_TRUE(player.run("key right\nkey return\nwait 8")) << player.error;
   EXPECT_FALSE(stage::root().find("question")) << "he has said no";
+  for (auto [screen, told] : {std::pair("11", true), {"14 9 0", false}}) {
+    EXPECT_TRUE(player.run("map " + std::string(screen) + "\nwait 8")) << player.error;
+    EXPECT_EQ(Game::maps->menu.said() == text("save.byHand"), told) << screen;
+    EXPECT_TRUE(player.run("read")) << player.error;
+  }
   SaveData::mayReplace.reset();
   Options::keyboard = true;
   EXPECT_TRUE(player.run("key up 60\nexpect Maps.screen=11\nexpect Maps.y=9\npress question.no")) << player.error;

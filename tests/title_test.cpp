@@ -108,8 +108,10 @@ TEST_F(Title, TellsOnceWhatCouldNotBeRead) {
 TEST_F(Title, ANewGameAsksBeforeItCostsASave) {
   begin();
   play("newgame\nread");
-  SaveData::playTime = 1000;
-  for (int slot = 1; slot <= SaveData::autosave; ++slot) play("save " + std::to_string(slot));
+  for (int slot = 1; slot <= SaveData::autosave; ++slot) {
+    SaveData::playTime += 200;
+    play("save " + std::to_string(slot));
+  }
   Main::backToTitle();
   play("press newGame\nwait 20\npress question.no\nwait 20");
   EXPECT_EQ(Game::mode, Game::MAIN_MENU);

@@ -5,6 +5,7 @@
 #include "data/texts.h"
 #include "interface/panels.h"
 #include "interface/steering.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 
 Question::Question(std::string title, const std::string& words, const std::vector<Choice>& choices, double width)
@@ -61,7 +62,10 @@ void Question::hear(const stage::Input& key) {
   const stage::Point now = stage::pointer();
   const bool moved = std::hypot(now.x - openedAt.x, now.y - openedAt.y) > 8;
   const bool chosen = moved && dynamic_cast<const kit::Button*>(stage::touchedAt(now));
-  if (usual && !chosen && (key.key == "return" || key.key == "space")) usual->onClick();
+  const bool answers = key.key == "return" || key.key == "space";
+  if (needsAim && answers && !chosen) return stage::playSound("refused");
+  needsAim = false;
+  if (answers && !chosen && usual) usual->onClick();
   else steer(key);
 }
 

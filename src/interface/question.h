@@ -26,6 +26,10 @@ class Question : public stage::Clip {
   // Its button is called "question.ok".
   static Question& tell(stage::Clip& page, const std::string& text, const std::string& title = {});
 
+  // For a question that appears while the player pages through a talk: the enter key answers nothing before an arrow
+  // key was pressed or the pointer led to a button.
+  bool needsAim = false;
+
   void draw(stage::Canvas& canvas) const override;
   void script() override;
 

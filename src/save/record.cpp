@@ -456,6 +456,24 @@ void scans(Pass& pass, Json& record) {
   });
 }
 
+constexpr double mostRandom = std::numeric_limits<unsigned>::max();
+
+// Written and tested here with the rest. To take them, use sessionsOf().
+void past(Pass& pass, Json& record, std::vector<Session>& live) {
+  pass.key(record, "sessions", [&](Json& value) {
+    if (pass.kind != Pass::WRITE) {
+      live.resize(value.size());
+      if (value.isNull()) return;  // an earlier version: see sessionsOf()
+    }
+    pass.list(value, live.size(), [&](std::size_t i, Json& session) {
+      pass.list(session, 2, [&](std::size_t part, Json& entry) {
+        if (part) pass.number(entry, live[i].end, 0, mostCounted, 0);
+        else pass.number(entry, live[i].number, 0, mostRandom, 0);
+      });
+    });
+  });
+}
+
 void statistics(Pass& pass, Json& record) {
   pass.key(record, "gameStats", [&](Json& value) {
     int* const counts[] = {&chestsOpened, &secretsFound, &stepsWalked, &foesDefeated, &playersWounded};
@@ -466,8 +484,9 @@ void statistics(Pass& pass, Json& record) {
     });
   });
   pass.key(record, "questNo", [&](Json& value) { pass.number(value, questNo, 1, 3, 1); });
-  pass.key(record, "story",
-           [&](Json& value) { pass.number(value, story, 0, std::numeric_limits<unsigned>::max(), 0); });
+  std::vector<Session> all = sessions;
+  all.back().end = playTime;
+  past(pass, record, all);
   pass.key(record, "area",
            [&](Json& value) { pass.number(value, MapData::areaNo, 0, double(MapData::areas().size()), 0); });
 }
@@ -539,5 +558,21 @@ static int readWith(Pass pass, Json record) {
 
 int countFaults(const Json& record) { return readWith(Pass(Pass::TEST), record); }
 int takeRecord(const Json& record) { return readWith(Pass(Pass::TAKE), record); }
+
+std::vector<Session> sessionsOf(const Json& record) {
+  std::vector<Session> all;
+  Pass pass(Pass::TAKE);
+  Json known = Json::object({{"sessions", record["sessions"]}});
+  past(pass, known, all);
+  if (!all.empty()) return all;
+  // Earlier versions wrote one number for each round, the first ones none.
+  const int time = record["gameStats"].at(6).whole();
+  Json story = record["story"];
+  unsigned round = 0;
+  pass.number(story, round, 0, mostRandom, time);
+  // What they kept in a file by themselves was another attempt than what they went on saving.
+  if (record["kept"].truth()) return {{round, 0}, {round + unsigned(time), time}};
+  return {{round, time}};
+}
 
 }  // namespace SaveData

@@ -1,7 +1,10 @@
 // A play-through as one record: written, tested and loaded. Values are found by their index: never change the order of
 // a catalogue, nor that of the arrays in record.cpp.
 #pragma once
+#include <vector>
+
 #include "stage/json.h"
+#include "state/progress.h"
 
 namespace SaveData {
 
@@ -14,5 +17,7 @@ bool isComplete(const stage::Json& record);
 int countFaults(const stage::Json& record);
 // Loads a record into a game that was just begun anew. Corrects faults and returns their number.
 int takeRecord(const stage::Json& record);
+// The sessions that led to a save, at least one. takeRecord() leaves them to whoever begins the next session.
+std::vector<Session> sessionsOf(const stage::Json& record);
 
 }  // namespace SaveData

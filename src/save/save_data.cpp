@@ -2,6 +2,9 @@
 
 #include <glib.h>
 
+#include <algorithm>
+#include <map>
+
 #include "battle/player.h"
 #include "battle/speech.h"
 #include "data/constants.h"
@@ -27,19 +30,23 @@ using stage::Json;
 namespace SaveData {
 namespace {
 
-struct Moment {
-  double story = 0;
-  int time = 0;  // seconds of play
-};
+unsigned lastRound = 0;  // the first session of the round before this one
 
-// Saves of early versions have no number for their story. They get one from what they hold.
-Moment momentOf(const Json& record) {
-  const double number = record["story"].number();
-  return {number > 0 ? number : g_str_hash(record.write().c_str()), record["gameStats"].at(6).whole()};
+void beginRound() {
+  sessions = {{g_random_int()}};
+  mayReplace.reset();
 }
 
-int reached = 0;          // the time at which this game was loaded, or last saved itself
-unsigned endedStory = 0;  // the story before the present round
+unsigned roundOf(const Json& record) { return sessionsOf(record).front().number; }
+int timeOf(const Json& record) { return record["gameStats"].at(6).whole(); }
+
+// Whether the later game goes on from the earlier one, or is the same moment of it.
+bool leadsTo(const Json& earlier, const Json& later) {
+  const Session last = sessionsOf(earlier).back();
+  const auto all = sessionsOf(later);
+  return std::any_of(all.begin(), all.end(),
+                     [&](const Session& one) { return one.number == last.number && one.end >= last.end; });
+}
 
 }  // namespace
 
@@ -48,18 +55,16 @@ void init() {
   maxDamage = 0;
   money = Constants::STARTING_MONEY;
   questNo = 1;
-  story = g_random_int();
-  mayReplace.reset();
-  endedStory = reached = endedIn = 0;
+  beginRound();
+  lastRound = 0;
 }
 
 // Levels, skills, equipment, food and materials stay. The map starts anew, since tempSave is empty.
 void completeGame() {
   Medals::unlock("quest" + std::to_string(questNo));
   questNo = std::min(questNo + 1, 3);
-  endedStory = std::exchange(story, g_random_int());
-  endedIn = 0;
-  mayReplace.reset();
+  lastRound = sessions.front().number;
+  beginRound();
   MainMenu::gallery = true;
   MainMenu::loadFile = 0;
   Game::tempSave.clear();
@@ -94,35 +99,48 @@ bool anyFilled() {
   return false;
 }
 
-// The file into which the present autosave goes before a game that goes on from `past` saves itself. What the game
-// writes by itself replaces nothing but an earlier moment of the same story.
+// The file into which the present autosave goes before this game saves itself.
 constexpr int NOWHERE = 0;  // it isn't needed any more
 constexpr int LOST = -1;    // it is needed, but all files are full
-static int refugeFrom(const Moment& past) {
-  const Json record = savedGame(nameOf(autosave));
-  if (!record["party"].size()) return NOWHERE;
-  const Moment last = momentOf(record);
-  const bool sameStory = last.story == past.story;
-  if (sameStory && last.time == past.time) return NOWHERE;  // this game goes on from it
-  bool needed = !sameStory || last.time > past.time;
-  int free = LOST, earlierCopy = LOST;
-  for (int slot = files; slot > 0; --slot) {
-    const Json file = savedGame(nameOf(slot));
-    if (!file["party"].size()) free = slot;
-    if (!file["kept"].truth()) continue;
-    const Moment kept = momentOf(file);
-    if (kept.story != last.story) continue;
-    // This game goes on from that copy, and the autosave is of another attempt: the two change places.
-    if (sameStory && kept.time == past.time) return slot;
-    if (kept.time <= last.time) earlierCopy = slot;
-    else if (sameStory) needed = false;  // what was further on is safe
+static int refugeFrom(const Json& game) {
+  const Json last = savedGame(nameOf(autosave));
+  if (!last["party"].size() || leadsTo(last, game)) return NOWHERE;
+  std::map<int, Json> all;
+  int reached = 0;  // how far the files have this game
+  for (int slot = 1; slot <= files; ++slot) {
+    const Json& file = all[slot] = savedGame(nameOf(slot));
+    if (leadsTo(last, file)) return NOWHERE;
+    if (leadsTo(file, game)) reached = std::max(reached, timeOf(file));
   }
-  if (!needed) return NOWHERE;
-  return earlierCopy == LOST ? free : earlierCopy;
+  int free = LOST;
+  int spare = LOST, least = moneyMax;  // the copy that got least far, and how far
+  int furthest = timeOf(last);
+  for (auto& [slot, file] : all) {
+    if (!file["party"].size() && free == LOST) free = slot;
+    if (!file["kept"].truth() || roundOf(file) != roundOf(last)) continue;
+    furthest = std::max(furthest, timeOf(file));
+    // Until this game is saved, a copy may be all that the disk has of it.
+    if (leadsTo(file, game) && timeOf(file) == reached) continue;
+    const int progress = leadsTo(file, last) ? 0 : timeOf(file);
+    if (progress >= least) continue;
+    spare = slot;
+    least = progress;
+  }
+  return least < furthest ? spare : free;
 }
 
-bool costsAutosave(const Json& record) {
-  return refugeFrom(record.isNull() ? Moment{double(story)} : momentOf(record)) == LOST;
+bool costsAutosave(const Json& record) { return refugeFrom(record) == LOST; }
+
+int fileOfLastRound() {
+  if (!lastRound || roundOf(savedGame(nameOf(autosave))) == lastRound) return 0;
+  int found = 0, furthest = -1;
+  for (int slot = 1; slot <= files; ++slot) {
+    const Json file = savedGame(nameOf(slot));
+    if (roundOf(file) != lastRound || timeOf(file) <= furthest) continue;
+    found = slot;
+    furthest = timeOf(file);
+  }
+  return found;
 }
 
 // Keeps a record on the disk, with the wrapper and in the cloud, as far as this edition uses them.
@@ -151,27 +169,20 @@ bool saveGame(const std::string& name, Saved saved) {
     return true;
   }
   if (playTime <= playTimeAtLoad + 120) return true;
-  const int refuge = refugeFrom({double(story), reached});
-  if (refuge == LOST && !mayReplace.value_or(false)) return false;
   const Json record = writeRecord(false);
-  auto told = [saved, before = std::exchange(reached, playTime)](bool done) {
-    if (!done) reached = before;  // the older autosave is still there
-    if (saved) saved(done);
-  };
+  const int refuge = refugeFrom(record);
+  if (refuge == LOST && !mayReplace.value_or(false)) return false;
+  mayReplace.reset();
   if (refuge <= 0) {
-    write(name, record, told);
+    write(name, record, saved);
     return true;
   }
   Json older = savedGame(name);
-  const double olderStory = momentOf(older).story;
-  const bool ended = olderStory == endedStory;
-  older.set("story", olderStory);
   older.set("kept", true);
-  // The autosave is replaced only once its copy is safe.
-  write(nameOf(refuge), older, [name, record, told, refuge, ended](bool copied) {
-    if (copied && ended) endedIn = refuge;
-    if (copied) write(name, record, told);
-    else told(false);
+  // The autosave is replaced only once its copy is safe. By then a later one may have been written.
+  write(nameOf(refuge), older, [name, record, saved](bool copied) {
+    if (copied && !leadsTo(record, savedGame(name))) write(name, record, saved);
+    else if (saved) saved(copied);
   });
   return true;
 }
@@ -198,8 +209,9 @@ void deleteGame(int slot, Saved deleted) {
 bool loadGame(const Json& record) {
   if (!isComplete(record)) return false;
   if (int faults = takeRecord(record)) stage::log("the save had ", faults, " wrong values; they were put right");
-  playTimeAtLoad = reached = playTime;
-  if (!story) story = unsigned(momentOf(record).story);
+  playTimeAtLoad = playTime;
+  sessions = sessionsOf(record);
+  sessions.push_back({g_random_int()});
   MapData::area.clear();
   if (record["medals"].isArray()) Medals::addFrom(record);
   return true;

@@ -23,18 +23,20 @@ std::string nameOf(int slot);
 // saved(true) is called as soon as the save is safe. In the first two minutes after a game was begun or loaded,
 // autosaves are skipped, and `saved` isn't called.
 //
-// Before an autosave replaces that of another story or round, or one that is further on, the older one is copied to a
-// file: that of its story's last copy, or a free one. If all are full, nothing is saved and the answer is false, until
-// the player agrees that the older one is lost.
+// An autosave only replaces one that led to the present game, or to a file. Before it replaces any other, that one is
+// copied to a file. Of each round of a story, two such copies are enough: the attempt that got furthest, and the one
+// that was played last. If all files are full, nothing is saved and the answer is false, until the player agrees that
+// the older autosave is lost.
 using Saved = std::function<void(bool)>;
 bool saveGame(const std::string& name = "autosave", Saved saved = {});
 inline std::optional<bool> mayReplace;  // whether the player agrees; empty until he is asked
-inline int endedIn = 0;                 // the file that keeps the story before this round; 0: none
+// The file that got furthest in the round before this one; 0 if there is none, or if that is still the autosave's.
+int fileOfLastRound();
 // Null for an empty slot.
 stage::Json savedGame(const std::string& name);
 bool isFilled(int slot);
 bool anyFilled();  // the autosave counts, too
-// Whether playing this save, or a new game if it is null, will cost that older one. The player must agree first.
+// Whether playing this save, or a new game if it is null, will cost that older autosave. The player must agree first.
 bool costsAutosave(const stage::Json& record);
 // The saves by slot while Options::enableStores is off: the wrapper or the cloud keeps them then.
 inline std::array<stage::Json, 9> saveDataList;

@@ -16,6 +16,7 @@
 #include "services/facade.h"
 #include "shell/debug_numbers.h"
 #include "shell/main_menu.h"
+#include "stage/mailbox.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
@@ -180,6 +181,13 @@ void play() {
   });
   testStores(languages);
   VerifyTool::open([&languages] { languages.wakeIdols(); });
+}
+
+void end() {
+  stage::finishStores();
+  stage::deliver();        // an autosave is written only when the copy of an older one is safe
+  stage::awaitReplies(1);  // up to a second, for the last messages to a wrapper or service
+  stage::finishStores();
 }
 
 }  // namespace Main

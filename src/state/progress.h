@@ -1,5 +1,6 @@
 // Progress and statistics of the running game. save/save_data.h saves them.
 #pragma once
+#include <vector>
 
 namespace SaveData {
 
@@ -12,8 +13,15 @@ inline double maxDamage = 0;  // the hardest blow a hero dealt a foe
 inline int playersWounded = 0, foesDefeated = 0;
 inline int chestsOpened = 0, secretsFound = 0, stepsWalked = 0;
 inline int questNo = 1;              // the round of the story, 1 to 3
-inline unsigned story = 0;           // a random number for each story and each of its rounds; 0 in older saves
 inline int endlessBattlesScore = 0;  // waves; the best of all games, stored with the medals
+
+// A session begins with each new game, with each round of the story, and whenever a game is loaded.
+struct Session {
+  unsigned number = 0;  // random
+  int end = 0;          // the play time at which it was saved for the next one; the present session has none yet
+};
+// All those of this round that led to the present moment. The first one's number stands for the round itself.
+inline std::vector<Session> sessions{{}};
 
 }  // namespace SaveData
 

@@ -49,19 +49,23 @@ static void tellUnlessSaved(bool saved) {
 }
 
 void autosave() {
-  if (SaveData::saveGame("autosave", tellUnlessSaved) || SaveData::mayReplace.has_value() || !Game::maps) return;
+  static bool remind = false;  // the player has said no, and is told on the next screen what that means
+  if (SaveData::saveGame("autosave", tellUnlessSaved) || !Game::maps) return;
+  if (SaveData::mayReplace.has_value()) {
+    if (std::exchange(remind, false)) Game::maps->menu.playScene({{"save.byHand"}});
+    return;
+  }
   if (Events::happened("CATGOD_DEFEATED")) return;  // the ending is read first: then this is called again
-  // Whoever presses his way through the ending would else answer "No" unread, and lose his victory. Nobody reads the
-  // question within a second, so it is asked again.
-  auto answer = [asked = stage::ticks()](bool yes) {
-    const bool read = stage::ticks() - asked > 30;
-    if (read) SaveData::mayReplace = yes;
+  auto answer = [](bool yes) {
+    SaveData::mayReplace = yes;
+    remind = !yes;
     // A scene that is being told counts as seen already, so the next screen saves.
-    if (!read || (yes && !Game::maps->menu.showsScene())) autosave();
+    if (yes && !Game::maps->menu.showsScene()) autosave();
   };
   Maps::keyIsDown.clear();  // a key that is still held would walk the hero on behind the question
   Question::ask(
-      Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); });
+      Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); })
+      .needsAim = true;  // whoever pages through the ending would else answer unread, and lose his victory
 }
 
 static void setArea(const MapScreen& screen, Maps& maps) {

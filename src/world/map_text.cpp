@@ -146,7 +146,7 @@ void MapText::moreText() {
   if (Events::happened("CATGOD_DEFEATED")) {  // the ending has been read: clear the event that starts it
     Events::happen("CATGOD_DEFEATED", 0);
     MapData::autosave();
-    if (const int file = std::exchange(SaveData::endedIn, 0))
+    if (const int file = SaveData::fileOfLastRound())
       waiting.push_back({{.text = "save.ended", .value = std::to_string(file)}});
   }
   if (!waiting.empty()) {

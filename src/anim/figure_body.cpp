@@ -157,6 +157,7 @@ class Figure::Builder {
     if (!root.has("data-rider")) return;
     body->rider = drawnIn("foes/" + std::string(root["data-rider"]), looks.variant);
     if (looks.dyed > 0) body->rider.dye(looks.dye, looks.dyed);
+    body->rider.body();  // built now, since threads will share it
   }
 
   void chooseColours() {

@@ -504,25 +504,41 @@ TEST_F(Save, ClosingTheWindowWaitsForBothWrites) {
   EXPECT_EQ(moneyOf(SaveData::autosave), 7);
 }
 
-TEST_F(Save, EarlySavesBelongToStoriesToo) {
-  auto earlySave = [] {
+TEST_F(Save, OfEarlierVersionsLoseNothingEither) {
+  struct Early {
+    int time;
+    double story = 0;  // the first versions had none
+    bool kept = false;
+  };
+  auto save = [](const Early& one) {
+    SaveData::playTime = one.time;
     Json record = SaveData::writeRecord(false);
     record.remove("sessions");
+    if (one.story) record.set("story", one.story);
+    if (one.kept) record.set("kept", true);
     return record;
   };
-  auto playOn = [](const Json& record) {
+  struct Row {
+    Early autosave, loaded;
+    bool copied;
+  };
+  for (auto& [autosave, loaded, copied] : {Row{{5000}, {5000}, false},
+                                           {{5000}, {6000}, true},
+                                           {{5000, 3e9}, {6000, 3e9}, false},
+                                           {{5000, 3e9}, {6000, 4e9}, true},
+                                           {{6000, 3e9}, {5000, 3e9}, true},
+                                           {{5000, 3e9}, {6000, 3e9, true}, true}}) {
+    SaveData::deleteGame(2);
+    SaveData::keepGame("autosave", save(autosave));
+    SaveData::keepGame("file1", save(loaded));
     Main::initState();
-    SaveData::loadGame(record);
+    SaveData::loadGame(SaveData::savedGame("file1"));
     SaveData::playTime += 121;
     SaveData::saveGame();
     waitForStores();
-  };
-  playFor(1);
-  SaveData::keepGame("autosave", earlySave());
-  playOn(earlySave());
-  EXPECT_FALSE(SaveData::isFilled(1)) << "it is the same story";
-  playOn(earlySave());
-  EXPECT_TRUE(SaveData::isFilled(1)) << "another early save has a story of its own";
+    EXPECT_EQ(SaveData::isFilled(2), copied) << autosave.time << " " << loaded.time << " " << loaded.story;
+    EXPECT_EQ(SaveData::savedGame("file1")["gameStats"].at(6).whole(), loaded.time);
+  }
 }
 
 TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {

@@ -216,7 +216,10 @@ wait 14)");
   EXPECT_TRUE(GUI::tooltip) << "how to win a medal";
   play("page options\nmove optionsPage.music\nkey left\nkey left\nkey right");
   EXPECT_EQ(Options::music, 75);
+  play("page gallery\nkey down\nkey return\nwait 14");
+  EXPECT_TRUE(stage::root().find("mainMenu.title")) << "locked rooms are passed over";
   // From the end of a row to the next thing beside it, however near another row is.
+  play("page options");
   play("move optionsPage.epic\nkey right\nkey return");
   EXPECT_FALSE(Options::idlePlayers);
 }

@@ -21,7 +21,10 @@ Point middle(const Clip& clip) {
   return clip.toCanvas({clip.hitBox.x + clip.hitBox.width / 2, clip.hitBox.y + clip.hitBox.height / 2});
 }
 
-bool canBePressed(const Clip& clip) { return kit::isOnTop(clip, middle(clip)); }
+bool canBePressed(const Clip& clip) {
+  const auto* button = dynamic_cast<const kit::Button*>(&clip);
+  return (!button || button->enabled) && kit::isOnTop(clip, middle(clip));
+}
 
 // The idols on the language page.
 bool isForMouseOnly(const Clip& clip) { return clip.parent() && clip.parent()->name == "minigame"; }

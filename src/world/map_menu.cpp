@@ -122,7 +122,7 @@ class FieldTip : public Clip {
     const double high = stage::measureText(words, style).height + 18;
     kit::draw(canvas, "tip", {0, -high, style.width + 20, high});
     kit::write(canvas, 11, 8 - high, words, style);
-    const stage::Point foot = fromCanvas(button.toCanvas({32, 34}));
+    const stage::Point foot = fromCanvas(button.toCanvas({40, 30}));
     const double hop = 4 * std::abs(std::sin(double(stage::ticks()) / 6));
     kit::draw(canvas, "cursor", foot.x, foot.y + hop);
   }

@@ -274,6 +274,8 @@ Job jobOf(const Canvas::Step& step, double left, double top) {
 
 // Narrows [from, to) to the columns x with low <= start + x * step < high.
 void narrow(std::int64_t start, std::int64_t step, std::int64_t low, std::int64_t high, int& from, int& to) {
+  auto inside = [&](int x) { return start + x * step >= low && start + x * step < high; };
+  if (from < to && inside(from) && inside(to - 1)) return;  // spares two slow divisions
   auto floorOf = [](std::int64_t a, std::int64_t b) { return a / b - (a % b != 0 && (a < 0) != (b < 0)); };
   std::int64_t first = from, last = to;
   if (step == 0) {
@@ -331,21 +333,23 @@ INLINE void sampleRow(const Job& job, int y, int& from, int& to, Pixel* __restri
   };
   for (int x = from; x < inFrom; ++x) edge(x);
   for (int x = inTo; x < to; ++x) edge(x);
-  int ux = int(job.ux), vx = int(job.vx), a0 = int(u + inFrom * job.ux), b0 = int(v + inFrom * job.vx);
-  Pixel* __restrict out = line + inFrom;
-  if (vx == 0) {  // not rotated: the same two image rows for the whole line
-    const Pixel* __restrict up = pixels + (b0 >> 16) * width, * __restrict down = up + width;
-    Pixel part = Pixel(b0 >> 8 & 255);
-    for (int x = 0; x < inTo - inFrom; ++x) {
-      int a = a0 + x * ux, col = a >> 16;
-      out[x] = mix(up[col], up[col + 1], down[col], down[col + 1], Pixel(a >> 8 & 255), part);
+  // A run of pixels is fetched with its neighbours before it is mixed: without fetching in between, the compiler mixes
+  // eight at a time.
+  constexpr int run = 64;
+  Pixel p00[run], p10[run], p01[run], p11[run];
+  const int ux = int(job.ux), vx = int(job.vx);
+  for (int begin = inFrom; begin < inTo; begin += run) {
+    const int count = std::min(run, inTo - begin), a0 = int(u + begin * job.ux), b0 = int(v + begin * job.vx);
+    for (int x = 0; x < count; ++x) {
+      const Pixel* at = pixels + ((b0 + x * vx) >> 16) * width + ((a0 + x * ux) >> 16);
+      p00[x] = at[0];
+      p10[x] = at[1];
+      p01[x] = at[width];
+      p11[x] = at[width + 1];
     }
-    return;
-  }
-  for (int x = 0; x < inTo - inFrom; ++x) {
-    int a = a0 + x * ux, b = b0 + x * vx, at = (b >> 16) * width + (a >> 16);
-    out[x] = mix(pixels[at], pixels[at + 1], pixels[at + width], pixels[at + width + 1], Pixel(a >> 8 & 255),
-                 Pixel(b >> 8 & 255));
+    for (int x = 0; x < count; ++x)
+      line[begin + x] =
+          mix(p00[x], p10[x], p01[x], p11[x], Pixel((a0 + x * ux) >> 8 & 255), Pixel((b0 + x * vx) >> 8 & 255));
   }
 }
 

@@ -86,6 +86,20 @@ TEST(Text, fitsInEveryLanguage) {
     }
 }
 
+// The last line gets more words where the other lines can spare some. No word is broken for that.
+TEST(Text, EndsInMoreThanOneTinyWord) {
+  const TextStyle style{.size = 16, .width = 348};
+  for (std::string text :
+       {"回到标题画面吗？没保存的部分会当作没发生过。", "Des pattes lourdes et rapides qui peuvent ici."}) {
+    const auto lines = textBoxes(text, style, 0, text.size());
+    ASSERT_EQ(lines.size(), 2u) << text;
+    EXPECT_GT(lines.back().width, 3 * style.size) << text;
+  }
+  const double whole = measureText("unbelievable", style).width;
+  const std::string words = "unbe\u00adlievable I";
+  EXPECT_NEAR(textBoxes(words, {.size = 16, .width = whole + 1}, 0, words.size()).front().width, whole, 1);
+}
+
 }  // namespace
 
 // Fontconfig never frees its tables, which the leak sanitizer would report.

@@ -23,6 +23,7 @@ constexpr double em = 64;
 // A stroke in the letters' own colour rounds their corners.
 constexpr double rounding = 0.022;
 constexpr std::size_t mostKept = std::size_t(24) << 20;
+constexpr double scrap = 3.1;  // a paragraph's last line shouldn't be narrower, in letter heights
 constexpr const char* softHyphen = "\u00ad";
 constexpr char asideFrom = '\x0e', asideTo = '\x0f';
 
@@ -115,7 +116,9 @@ class Typesetter {
         wholeWords = fits(lines.size, style);
       }
     }
-    breakAt(lines.size, style, wholeWords ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
+    const PangoWrapMode how = wholeWords ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR;
+    const int hyphens = breakAt(lines.size, style, how);
+    if (endsInScrap() && !breakNarrower(lines.size, style, hyphens)) breakAt(lines.size, style, how);
     place(lines, style);
     return lines;
   }
@@ -159,14 +162,45 @@ class Typesetter {
   bool own = false;  // the game's typeface is there
 
  private:
-  void breakAt(double size, const TextStyle& style, PangoWrapMode how) {
+  // Returns how many words are broken at their soft hyphens.
+  int breakAt(double size, const TextStyle& style, PangoWrapMode how) {
     pango_layout_set_wrap(layout, how);
     pango_layout_set_width(layout, style.width > 0 ? int(style.width / size * em * PANGO_SCALE) : -1);
-    if (std::strstr(pango_layout_get_text(layout), softHyphen)) narrowHyphens();
+    return std::strstr(pango_layout_get_text(layout), softHyphen) ? narrowHyphens() : 0;
   }
 
-  // The hyphen that a broken word gets would be as wide as a Chinese character.
-  void narrowHyphens() {
+  // A paragraph ends in a line with a single character or a tiny word.
+  bool endsInScrap() {
+    const int count = pango_layout_get_line_count(layout);
+    auto begins = [&](int i) { return i == count || pango_layout_get_line_readonly(layout, i)->is_paragraph_start; };
+    for (int i = 0; i < count; ++i) {
+      if (begins(i) || !begins(i + 1)) continue;
+      PangoRectangle all;
+      pango_layout_line_get_extents(pango_layout_get_line_readonly(layout, i), nullptr, &all);
+      if (all.width < scrap * em * PANGO_SCALE) return true;
+    }
+    return false;
+  }
+
+  // Sets the same number of lines a little narrower, so that the last one gets more words. Returns false if that isn't
+  // possible without breaking more words than the `hyphens` that are broken already.
+  bool breakNarrower(double size, TextStyle style, int hyphens) {
+    const int count = pango_layout_get_line_count(layout);
+    const double full = style.width;
+    for (double part : {0.96, 0.92, 0.88, 0.84, 0.8, 0.76}) {
+      style.width = full * part;
+      if (breakAt(size, style, PANGO_WRAP_WORD) > hyphens || pango_layout_get_line_count(layout) > count) return false;
+      PangoRectangle all;
+      pango_layout_get_extents(layout, nullptr, &all);
+      if (all.width * size > full * em * PANGO_SCALE) return false;  // one long word stands out
+      if (!endsInScrap()) return true;
+    }
+    return false;
+  }
+
+  // The hyphen that a broken word gets would be as wide as a Chinese character. Returns how many there are.
+  int narrowHyphens() {
+    int count = 0;
     for (int i = 0; i < pango_layout_get_line_count(layout); ++i) {
       GSList* last = g_slist_last(pango_layout_get_line(layout, i)->runs);
       auto* part = last ? static_cast<PangoLayoutRun*>(last->data) : nullptr;
@@ -182,7 +216,9 @@ class Typesetter {
       pango_font_get_glyph_extents(font, hyphen, nullptr, &room);
       glyph.glyph = hyphen;
       glyph.geometry = {room.width, 0, 0};
+      ++count;
     }
+    return count;
   }
 
   bool fits(double size, const TextStyle& style) {

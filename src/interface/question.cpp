@@ -29,7 +29,7 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   auto& panel = make<kit::Panel>(box, std::move(title));
   auto& label = panel.make<kit::Label>(words, style);
   label.moveTo(24, top);
-  const double button = stacked ? width - 80 : 130;
+  const double button = stacked ? width - 80 : 160;
   double left = stacked ? 40 : (width - button * count - 20 * (count - 1)) / 2;
   double down = stacked ? top + high + 8 : box.height - 54;
   for (auto& choice : choices) {

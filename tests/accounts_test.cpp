@@ -402,6 +402,27 @@ TEST_F(Accounts, MedalsThatCameLateAreAddedUp) {
   }
 }
 
+TEST_F(Accounts, AFirstMedalThatWasNotUploadedIsNotLost) {
+  const std::string object = "/VDR5_57_VDR5misc.txt";
+  open();
+  logIn(loggedIn(0));
+  for (const bool logsOut : {false, true}) {
+    const char* won = logsOut ? "quest2" : "quest1";
+    StandIns::next(object, {{.status = 0}});
+    Medals::unlock(won);
+    play("wait 5");
+    if (logsOut) play("press button_logout\nwait 2\npress tip_button_confirm");
+    else open();
+    EXPECT_NE(Medals::find(won)->unlocked, logsOut);
+    StandIns::forget();
+    logIn(loggedIn(0));
+    play("wait 5");
+    EXPECT_TRUE(Medals::find(won)->unlocked);
+    ASSERT_EQ(asked(object), std::vector{"PUT " + object});
+    EXPECT_EQ(SaveData::decode(StandIns::asked().back().body), Medals::record());
+  }
+}
+
 TEST_F(Accounts, TheNewestSaveStays) {
   open();
   logIn(loggedIn(0, "2147483648"));

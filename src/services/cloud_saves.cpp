@@ -83,8 +83,16 @@ void VerifySaveFileManager::send(const std::string& object) {
 
 // ---------------------------------------------------------------- uploading and deleting
 
-// This store keeps the medals won on this machine without an account, and the number of the last account logged in.
+// This store keeps the medals won on this machine without an account ("medals"), the number of the last account that
+// was here, and, once it has logged out, its medals ("left"), since they may not have been uploaded.
 static constexpr char ownMedals[] = "VDR5here";
+
+// Without a record the present medals stay.
+static void replaceMedals(const Json& record) {
+  if (record.isNull()) return;
+  Medals::resetMedals();
+  Medals::loadMisc(record);
+}
 
 VerifyGov::VerifyGov(VerifyTool& tool) : tool(tool), panels(tool.verifyPanels) {
   panels.onStartGame = [this] { startDownloadFiles(); };
@@ -142,10 +150,12 @@ void VerifyGov::startDownloadFiles() {
   owner = id;
   // Another player may have quit without logging out: their medals go. Those of this player stay, since they may not
   // have been uploaded yet.
-  if (stage::readStore(ownMedals)["account"].number() != double(id)) {
-    restoreMedals();
-    stage::writeStore(ownMedals, Json::object({{"account", id}, {"medals", Medals::record()}}));
-  }
+  Json here = stage::readStore(ownMedals);
+  wasHere = here["account"].number() == double(id);
+  replaceMedals(here[wasHere ? "left" : "medals"]);
+  if (!wasHere) here = Json::object({{"account", id}, {"medals", Medals::record()}});
+  here.remove("left");
+  stage::writeStore(ownMedals, here);
   if (panels.getUserSavetxt()) {
     panels.openLoadingFilePanel();
     panels.showProcess(true);
@@ -198,17 +208,20 @@ bool VerifyGov::take(int index, const Json& record) {
   return true;
 }
 
-// For saves that the account doesn't have: the copy on this machine goes, too. Options stay.
+// For saves that the account doesn't have: the copy on this machine goes, too. Options stay, and so do medals that this
+// account won here and couldn't upload.
 void VerifyGov::deleteLocalFile(int index) {
   if (index == OPTIONS) return;
   stage::deleteStore("VDR5" + nameOf(index));
-  if (index == MISC) Medals::resetMedals();
+  if (index == MISC && wasHere) medalsMissing = true;
+  else if (index == MISC) Medals::resetMedals();
   else SaveData::saveDataList[std::size_t(index ? index : SaveData::autosave)] = {};
 }
 
 void VerifyGov::startUpdate() {
   if (std::exchange(downloading, false) && downloadError)
     tool.javaContext->showToastMessage(text("account.downloadFailed"));
+  if (std::exchange(medalsMissing, false)) saveDataToService("misc", Medals::record());
   Wrapper::filesComplete = true;
   Main::backToTitle();  // the downloaded options may have changed the language
   panels.openBlankPanel();
@@ -216,10 +229,11 @@ void VerifyGov::startUpdate() {
 }
 
 void VerifyGov::restoreMedals() {
-  const Json own = stage::readStore(ownMedals)["medals"];
-  if (own.isNull()) return;
-  Medals::resetMedals();
-  Medals::loadMisc(own);
+  Json here = stage::readStore(ownMedals);
+  if (here.isNull()) return;
+  here.set("left", Medals::record());
+  stage::writeStore(ownMedals, here);
+  replaceMedals(here["medals"]);
 }
 
 // ---------------------------------------------------------------- backups

@@ -67,6 +67,8 @@ class VerifyGov {
   VerifyPanels& panels;
   VerifySaveFileManager cloudFileManager;
   bool downloading = false, downloadError = false;
-  int notDownloaded = 0;   // a bit for each cloud save that couldn't be downloaded: it must not be overwritten
-  std::int64_t owner = 0;  // the account whose saves were downloaded last
+  bool wasHere = false;        // this account was the last one on this machine: the medals here are its own
+  bool medalsMissing = false;  // the account has no medals yet, so those from this machine are uploaded
+  int notDownloaded = 0;       // a bit for each cloud save that couldn't be downloaded: it must not be overwritten
+  std::int64_t owner = 0;      // the account whose saves were downloaded last
 };

@@ -1,6 +1,7 @@
 #include "stage/http.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <optional>
 
@@ -75,6 +76,20 @@ TEST(Http, ForgetsCancelledRequestsAndWaitsOnceForSilence) {
   awaitReplies(.05);
   EXPECT_EQ(outstanding(), 0);
   cancelHttp(call);
+}
+
+TEST(Http, RequestsThatHangHoldUpNoOther) {
+  const HttpServer server(service);
+  std::vector<HttpCall> hanging;
+  for (int i = 0; i < 4; ++i) hanging.push_back(askHttp({server.address() + "/silent"}, {}));
+  bool replied = false;
+  askHttp({server.address()}, [&](const HttpReply& reply) { replied = reply.good(); });
+  for (int i = 0; i < 500 && !replied; ++i) {
+    usleep(10000);
+    deliver();
+  }
+  EXPECT_TRUE(replied);
+  for (const HttpCall call : hanging) cancelHttp(call);
 }
 
 TEST(Link, LeadsOnlyToTheWeb) {

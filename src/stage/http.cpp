@@ -31,8 +31,10 @@ class Network {
     std::promise<void> ready;
     std::thread([&] {
       g_main_context_push_thread_default(context);
-      home = soup_session_new_with_options("proxy-resolver", nullptr, nullptr);
-      outside = soup_session_new();
+      // By default a host gets two connections, and two requests that hang would hold up all others.
+      constexpr int connections = 8;
+      home = soup_session_new_with_options("proxy-resolver", nullptr, "max-conns-per-host", connections, nullptr);
+      outside = soup_session_new_with_options("max-conns-per-host", connections, nullptr);
       GMainLoop* loop = g_main_loop_new(context, false);
       ready.set_value();
       g_main_loop_run(loop);

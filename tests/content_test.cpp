@@ -77,4 +77,17 @@ TEST(Content, MistakesAreToldWhereTheyStand) {
   files::remove_all(folder);
 }
 
+TEST(Content, LinesMayEndAsOnWindows) {
+  const auto folder = files::temp_directory_path() / "from-windows";
+  for (const std::string file :
+       {"services.txt", "texts/foes.tsv", "spells.tsv", "foes/bats_birds_wasps.txt", "clips/foes.txt", "maps/29.txt"}) {
+    std::string text;
+    for (const char letter : stage::content(file)) text += letter == '\n' ? "\r\n" : std::string(1, letter);
+    files::create_directories((folder / file).parent_path());
+    stage::writeFile(folder / file, text);
+  }
+  EXPECT_EQ(checked(folder), "no mistake was found");
+  files::remove_all(folder);
+}
+
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gio/gio.h>
 
 #include <algorithm>
+#include <list>
 #include <map>
 #include <mutex>
 
@@ -31,6 +32,14 @@ void registerPack() {
 
 const std::string root = "/valdrune4/";
 
+// A text may have been saved on Windows, where lines end with two characters.
+std::string_view withPlainLineEnds(std::string_view text) {
+  static std::list<std::string> kept;
+  if (text.find('\r') == text.npos) return text;
+  std::erase(kept.emplace_back(text), '\r');
+  return kept.back();
+}
+
 }  // namespace
 
 std::string_view content(const std::string& path) {
@@ -46,7 +55,8 @@ std::string_view content(const std::string& path) {
   }
   gsize size = 0;
   auto* data = static_cast<const char*>(g_bytes_get_data(bytes, &size));  // kept until the program ends
-  return read.emplace(path, std::string_view(data, size)).first->second;
+  const std::string_view whole(data, size);
+  return read.emplace(path, path.ends_with(".mid") ? whole : withPlainLineEnds(whole)).first->second;
 }
 
 bool hasContent(const std::string& path) {

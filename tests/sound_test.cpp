@@ -72,13 +72,17 @@ TEST(Sound, PlaysTheSameOnceATick) {
 namespace {
 
 // For how many seconds the sound of another process is heard; it is not listened to for longer than `most`. Its sound
-// card is a file, which gets 23 milliseconds of sound in each one. `peak` becomes that of the loudest wave.
-double heard(const std::string& part, double most, float* peak = nullptr) {
-  const std::string file = std::filesystem::temp_directory_path() / "heard.raw";
+// card is a file, which gets 23 milliseconds of sound in each one. `peak` becomes that of the loudest wave. The card is
+// there `late` seconds after the process.
+double heard(const std::string& part, double most, float* peak = nullptr, double late = 0) {
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / "card", file = folder / "heard.raw";
+  if (!late) std::filesystem::create_directory(folder);
   setenv("SDL_AUDIODRIVER", "disk", 1);
   setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
   setenv("SDL_DISKAUDIODELAY", "1", 1);
   AnotherProcess game(part);
+  usleep(unsigned(late * 1e6));
+  std::filesystem::create_directory(folder);
   const long second = soundRate;
   long now = 0, first = -1, last = -1;  // in samples
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
@@ -98,7 +102,7 @@ double heard(const std::string& part, double most, float* peak = nullptr) {
   }
   for (auto* name : {"SDL_AUDIODRIVER", "SDL_DISKAUDIOFILE", "SDL_DISKAUDIODELAY"}) unsetenv(name);
   game.kill();
-  unlink(file.c_str());
+  std::filesystem::remove_all(folder);
   return std::min(most, double(last - first) / soundRate);
 }
 
@@ -124,6 +128,7 @@ TEST(Sound, IsHeardUntilItEndsAndDoesntPileUp) {
   EXPECT_NEAR(heard("heal once", length + 1, &once), length, 0.1);
   heard("heal four times", length + 1, &often);
   EXPECT_LT(often, 2.6 * once);
+  EXPECT_NEAR(heard("heal once", length + 1, nullptr, 1), length, 0.1) << "a sound card that wasn't there at the start";
 }
 
 static bool playHeal(int times) {

@@ -118,7 +118,8 @@ void makeSound(std::size_t number) {
   mixer().sounds[number] = std::move(sound);
 }
 
-bool openDevice(SDL_AudioDeviceID& device) {
+// With `listed`, only if the system lists a sound card: ALSA prints eight lines for each attempt without one.
+bool openDevice(SDL_AudioDeviceID& device, bool listed) {
   SDL_AudioSpec wanted{};
   wanted.freq = soundRate;
   wanted.format = AUDIO_F32SYS;
@@ -128,7 +129,7 @@ bool openDevice(SDL_AudioDeviceID& device) {
     mixer().mix(reinterpret_cast<float*>(out), size / int(2 * sizeof(float)));
   };
   if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return false;
-  device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+  device = listed && !SDL_GetNumAudioDevices(0) ? 0 : SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
   if (device) SDL_PauseAudioDevice(device, 0);
   else SDL_QuitSubSystem(SDL_INIT_AUDIO);
   return device;
@@ -171,22 +172,23 @@ void setOpen(bool open) {
   }
 }
 
-// The thread that opens the sound card, and opens it again when the sound server comes back. Calls to SDL may hang here
-// without holding up the game.
+// The thread that opens the sound card as soon as there is one, and opens it again when the sound server comes back.
+// Calls to SDL may hang here without holding up the game.
 void keepSounding() {
   using std::chrono::seconds;
-  SDL_AudioDeviceID device = 0;
-  if (!openDevice(device)) return report(std::string("MUSIC ERROR: Possible sound devices missing? ") + SDL_GetError());
-  setOpen(true);
-  prepare();
-  for (;;) {
-    std::this_thread::sleep_for(seconds(1));
-    if (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) continue;
-    setOpen(false);  // the sound server has gone; most come back
+  for (bool prepared = false, told = false;;) {
+    SDL_AudioDeviceID device = 0;
+    while (!openDevice(device, told)) {
+      if (!std::exchange(told, true))
+        report(std::string("MUSIC ERROR: Possible sound devices missing? ") + SDL_GetError());
+      std::this_thread::sleep_for(seconds(5));
+    }
+    setOpen(true);
+    if (!std::exchange(prepared, true)) prepare();
+    while (SDL_GetAudioDeviceStatus(device) != SDL_AUDIO_STOPPED) std::this_thread::sleep_for(seconds(1));
+    setOpen(false);
     SDL_CloseAudioDevice(device);
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
-    while (!openDevice(device)) std::this_thread::sleep_for(seconds(3));
-    setOpen(true);
   }
 }
 

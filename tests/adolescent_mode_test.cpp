@@ -189,8 +189,10 @@ TEST_F(AdolescentMode, CountsTheMinutesOfADay) {
   enter();
   EXPECT_EQ(title(), text("adolescent.over"));
   itIs(8, 0, 8);
-  enter();
+  VerifyQelmAdolescentModel::Instance->startAdolescentModel();
   EXPECT_EQ(left(), minutes(90));
+  VerifyQelmAdolescentModel::Instance->openGame();
+  play("wait 95\nexpect Overlay.panel=blank_panel");
 }
 
 // Neither the store's replies nor the wrong buttons reopen the game, and it never ends while a code is typed.

@@ -116,7 +116,7 @@ void verifySkills();
 inline bool heroActs = true;         // the present user of skills is a hero
 inline int bonusDamage = 0;          // replaces the damage in the next call of getStats()
 inline bool learnAllSkills = false;  // the cheat of that name
-inline bool debugAllSpells = false;
+inline bool debugAllSpells = false;  // for developers: skills keep their levels when a game begins
 
 // Skill trees. Heroes' own skills need all that they depend on, bonus skills any one.
 std::vector<Spell*> getBonusSkills(const HeroKit&);

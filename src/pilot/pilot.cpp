@@ -255,6 +255,11 @@ bool enterMap(Pilot& pilot, int number, Cell cell) {
   const MapScreen* screen = Screens::find(number);
   if (!screen) return pilot.fail("no screen " + std::to_string(number));
   if (!cell.inside()) cell = openCell(*screen);
+  if (Battle::stage) {
+    Game::win = false;
+    Game::gameOver = true;  // otherwise the end of the battle leads back to its screen
+    Game::endBattle();
+  }
   if (Game::maps) Game::maps->menu.teardown();
   for (auto* shown : {"languageSelect", "mainMenu"})
     if (Clip* before = stage::root().find(shown)) before->remove();

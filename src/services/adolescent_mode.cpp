@@ -236,6 +236,7 @@ void VerifyQelmAdolescentModel::startCounting() {
   }
   VerifyPanels::appDebug("开始游戏");
   stopCounting();
+  showWhyClosed = {};
   VerifyPanels::ShowAntiAddictionButton = true;
   panels.onAntiAddiction = [this] { openModeOn(); };
   openTimeNotice();

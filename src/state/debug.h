@@ -5,7 +5,7 @@
 
 namespace Debug {
 
-inline bool StoreVersion = true, pellhamGames = false, tavri = false;  // editions
+inline bool pellhamGames = false, tavri = false;  // editions
 inline bool showCutscenes = true, skipIntros = false;
 inline bool bestiary = false;        // every foe counts as scanned
 inline bool moreAutoSkills = false;  // summoning equipment and counters always work
@@ -14,7 +14,6 @@ inline bool trailerMode = false;     // no medals, no menu while somebody acts
 inline bool noMusic = false;
 inline bool testServices = false;  // the start doesn't ask for a network, and a version check that fails can be skipped
 inline bool showNumbers = false;   // over the battle: frames a second, megabytes, busy clips
-inline bool& allSpells = Spells::debugAllSpells;  // skills keep their levels when a game begins
-inline bool weakFoes = false;                     // three health points each
+inline bool weakFoes = false;      // three health points each
 
 }  // namespace Debug

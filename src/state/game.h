@@ -38,7 +38,6 @@ inline std::vector<std::string> onDeathList;  // medals that onDeath unlocks
 
 inline bool fleeable = true, win = false, gameOver = false;
 inline bool skipAutosave = false;  // after a battle: entering the area again doesn't autosave
-inline int gagCount = 0;
 
 void init();         // the party is Vuza alone
 void startBattle();  // once the map has faded out

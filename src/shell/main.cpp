@@ -56,7 +56,7 @@ static void mainLoop() {
 // The order counts: heroes need their clothes, skills need the heroes, and the party's summon points come last.
 void initState() {
   Global::battleState = 0;
-  Global::slime = Global::battleMode = Global::battleSummit = Global::spawnFlag = false;
+  Global::slime = Global::battleMode = Global::battleSummit = Global::endlessBattle = Global::spawnFlag = false;
   Game::mode = Game::MAIN_MENU;
   Equips::init();
   Items::init();
@@ -157,6 +157,7 @@ void play() {
   greet();
   initState();  // saves that come from outside are tested against it, perhaps before the title is there
   showIntro = true;
+  stage::onFullscreen([](bool on) { Options::fullscreenMode = on; });
   Options::initWindow();
   Wrapper::open();
   Wrapper::log("STARTING VALDRUNE 4!");

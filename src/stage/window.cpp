@@ -43,6 +43,30 @@ Point onCanvas(int x, int y) {
   return {(x - f.left) / f.scale, (y - f.top) / f.scale};
 }
 
+// While the window changes between its usual size and the full screen, the pointer stays where it was on the canvas.
+// The desktop does this step by step, and each one would move it.
+struct ModeChange {
+  Point pointer;
+  long until = 0;  // the tick at which the change is over
+
+  bool underWay() const { return ticks() < until; }
+  void keepPointer() const {
+    const Fit f = fit();
+    SDL_WarpMouseInWindow(window, int(std::lround(f.left + pointer.x * f.scale)),
+                          int(std::lround(f.top + pointer.y * f.scale)));
+  }
+} change;
+
+std::function<void(bool)> tellFullscreen;
+
+// SDL knows only the changes that the game has asked for, but the desktop can make some, too.
+bool fillsScreen() {
+  int wide = 0, high = 0;
+  SDL_Rect desk{};
+  SDL_GetWindowSize(window, &wide, &high);
+  return SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &desk) == 0 && wide >= desk.w && high >= desk.h;
+}
+
 // Shows the stage in the window: drawn at twice the canvas size at most, and scaled up beyond that.
 class View {
  public:
@@ -154,6 +178,8 @@ std::string keyName(const SDL_Keysym& key) {
 void setActive(bool now) {
   if (now == active) return;
   active = now;
+  if (now) SDL_DisableScreenSaver();
+  else SDL_EnableScreenSaver();
   input({now ? Input::activate : Input::deactivate});
 }
 
@@ -168,6 +194,7 @@ void handle(const SDL_Event& event) {
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
       bool press = event.type == SDL_MOUSEBUTTONDOWN;
+      if (press && change.underWay()) break;  // the second press of a double click on "Full screen"
       if (event.button.button == SDL_BUTTON_LEFT)
         input({press ? Input::press : Input::release,
                onCanvas(event.button.x, event.button.y),
@@ -206,6 +233,8 @@ void handle(const SDL_Event& event) {
           break;
         case SDL_WINDOWEVENT_SIZE_CHANGED:
           view->resized();
+          if (change.underWay()) change.keepPointer();
+          if (tellFullscreen) tellFullscreen(fillsScreen());
           break;
         case SDL_WINDOWEVENT_EXPOSED:
           view->covered();
@@ -260,6 +289,8 @@ void withSurface(const Bitmap& picture, const std::function<void(SDL_Surface*)>&
 
 // Opens the window, or logs why that isn't possible.
 bool openWindow(const std::string& title) {
+  // The desktop lists by name who plays sound and who holds off the screen saver.
+  SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");         // a finger acts as the mouse
   SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // the game may have a question first
@@ -363,19 +394,32 @@ void setIcon(const Bitmap& picture) {
 }
 
 void setFullscreen(bool on) {
-  if (window) SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!window) return;
+  constexpr Uint32 modes[] = {0, SDL_WINDOW_FULLSCREEN_DESKTOP};
+  if (SDL_GetMouseFocus() == window) change = {pointer(), ticks() + 12};
+  // What the desktop has changed, SDL has to be told first: it refuses a mode that it believes to have.
+  if (bool(SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) == on) SDL_SetWindowFullscreen(window, modes[!on]);
+  SDL_SetWindowFullscreen(window, modes[on]);
+  if (change.underWay()) change.keepPointer();
 }
+
+void onFullscreen(std::function<void(bool)> told) { tellFullscreen = std::move(told); }
 
 void setWindowSize(int size) {
   static constexpr double sizes[] = {1, 1.25, 1.5, 1.75, 2, 2.5};
   if (!window || size < 1 || size > 6) return;
   double scale = sizes[size - 1];
   SDL_Rect desk;  // without panels; the window's own frame needs some room, too
-  if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &desk) == 0)
-    scale = std::min({scale, double(desk.w - 8) / usualWidth, double(desk.h - 40) / usualHeight});
+  const bool known = SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &desk) == 0;
+  if (known) scale = std::min({scale, double(desk.w - 8) / usualWidth, double(desk.h - 40) / usualHeight});
+  const int width = int(usualWidth * scale), height = int(usualHeight * scale);
   SDL_RestoreWindow(window);
-  SDL_SetWindowSize(window, int(usualWidth * scale), int(usualHeight * scale));
-  SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+  SDL_SetWindowSize(window, width, height);
+  if (!known) return SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+  int top = 0, bottom = 0;  // of the frame
+  SDL_PumpEvents();         // a new window only then knows its frame
+  SDL_GetWindowBordersSize(window, &top, nullptr, &bottom, nullptr);
+  SDL_SetWindowPosition(window, desk.x + (desk.w - width) / 2, desk.y + (desk.h - height + top - bottom) / 2);
 }
 
 }  // namespace stage

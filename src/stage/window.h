@@ -26,6 +26,9 @@ std::vector<std::string> desktopLanguages();
 void setSpeed(int times);
 
 void setFullscreen(bool on);
+// told(whether the window fills the screen) follows whenever the window has changed its size: the desktop can switch to
+// full screen, too.
+void onFullscreen(std::function<void(bool)> told);
 // 1 to 6: from the usual size upward.
 void setWindowSize(int size);
 

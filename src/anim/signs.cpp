@@ -7,6 +7,7 @@
 
 #include "anim/icon_art.h"
 #include "anim/wardrobe.h"
+#include "data/reader.h"
 #include "data/texts.h"
 #include "stage/chance.h"
 #include "stage/log.h"
@@ -27,12 +28,12 @@ struct Piece {
 const std::map<std::string, Piece, std::less<>>& pieces() {
   static const auto* all = [] {
     auto* pieces = new std::map<std::string, Piece, std::less<>>;
-    for (auto& [name, row] : indexed("figures/signs.tsv")) {
-      Piece& piece = (*pieces)[name];
-      piece.first = (*row)["first"].whole(1);
-      piece.kind = (*row)["as"].text;
-      piece.darkDouble = (*row)["double"].text;
-      for (auto& word : (*row)["shows"].words()) {
+    for (auto& row : data::Table("figures/signs.tsv")) {
+      Piece& piece = (*pieces)[std::string(row.key().text)];
+      piece.first = row["first"].whole(1);
+      piece.kind = row["as"].text;
+      piece.darkDouble = row["double"].text;
+      for (auto& word : row["shows"].words()) {
         auto [from, to] = word.cut('-');
         if (!to.empty() && std::isdigit(static_cast<unsigned char>(from.text[0])))  // "178-188"
           for (int number = from.whole(); number <= to.whole(); ++number) piece.shows.push_back(std::to_string(number));

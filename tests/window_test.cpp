@@ -51,12 +51,12 @@ class Window : public testing::Test {
                              "x24 -noreset -nolisten tcp -fbdir " + here + " >" + number + " 2>/dev/null & echo $!"));
     ASSERT_TRUE(soon([&] { return files::exists(number) && files::file_size(number) > 1; }));
     setenv("DISPLAY", (":" + std::to_string(std::stoi(shell("cat " + number)))).c_str(), 1);
+    setenv("SDL_VIDEODRIVER", "x11", 1);  // whatever the developer's desktop prefers
     setenv("SDL_AUDIODRIVER", "dummy", 1);
   }
   void TearDown() override {
     kill(server, SIGTERM);
-    unsetenv("DISPLAY");
-    unsetenv("SDL_AUDIODRIVER");
+    for (auto* name : {"DISPLAY", "SDL_VIDEODRIVER", "SDL_AUDIODRIVER"}) unsetenv(name);
     std::error_code ignored;
     files::remove_all(folder, ignored);
   }

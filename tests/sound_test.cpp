@@ -14,6 +14,7 @@
 #include "another_process.h"
 #include "complaints.h"
 #include "pilot/pilot.h"
+#include "stage/log.h"
 #include "stage/mailbox.h"
 #include "stage/sound_effects.h"
 #include "state/bgm.h"
@@ -132,7 +133,8 @@ TEST(Sound, IsHeardUntilItEndsAndDoesntPileUp) {
 }
 
 static bool playHeal(int times) {
-  musicVolume(0);  // effects have a volume of their own
+  musicVolume(0);                        // effects have a volume of their own
+  divertLog([](const std::string&) {});  // the game complains while the sound card isn't there yet
   openFileAsSoundCard();
   for (struct stat card{}; stat(getenv("SDL_DISKAUDIOFILE"), &card) || !card.st_size;) usleep(1000);
   usleep(100000);

@@ -83,9 +83,9 @@ class Intro : public Clip {
   }
   void draw(Canvas& canvas) const override {
     canvas.fill(all, stage::rgb(0x14122c));
-    constexpr int length = 226;
+    constexpr int length = 226, both = 14;  // frames; a scene and the next are both seen for a moment
     for (int i = 0; i < 4; ++i) {
-      int from = i * length, to = from + length + (i < 3 ? 14 : 0);
+      int from = i * length, to = from + length + (i < 3 ? both : 0);
       if (frame() < from || frame() > to) continue;
       canvas.pushLayer(float(opacity(frame(), from, to, 18)));
       canvas.push(stage::Matrix::at(all.x, all.y));
@@ -94,7 +94,9 @@ class Intro : public Clip {
       canvas.fill({all.x, 448, all.width, 82}, stage::rgb(0x14122c, 0.72));
       auto style = kit::body(22);
       style.align = stage::TextStyle::centre;
+      canvas.push({}, {float(opacity(frame(), from + both / 2, to - both / 2, both / 2))});  // but never both captions
       kit::write(canvas, 350, 474, text("intro." + std::to_string(i + 1)), style);
+      canvas.pop();
       canvas.pop();
     }
   }

@@ -115,13 +115,25 @@ class ScreenPainter {
       double x = draw(0, 700);
       picture("patch" + std::to_string(i % 3 + 1), x, draw(0, 400));
     }
-    if (double slabs = theme.number("slabs"))  // built floors: a slab a cell, some are missing
-      for (int y = 0; y < ROWS; ++y)
-        for (int x = 0; x < COLUMNS; ++x)
-          if (chance.with(slabs)) picture(any("slab", 3), x * W, y * H);
+    if (theme.number("slabs")) slabs();
     Region wood = region("T", 5);
     for (int k = 0; k < 3; ++k)  // shade under the trees
       shape(wood.path({k * 5.0 - 9, k * 5.0 - 10, k * 5.0 - 14, k * 5.0 - 9, 24, 5}), theme.colour("shade"), 0.2);
+  }
+
+  // Built floors: a slab a cell, some are missing. The joints are one shape, since the edges of single cells would show
+  // at scales where they lie between two pixels.
+  void slabs() {
+    std::string joints;
+    Layer laid;
+    for (int y = 0; y < ROWS; ++y)
+      for (int x = 0; x < COLUMNS; ++x) {
+        if (!chance.with(theme.number("slabs"))) continue;
+        joints += 'M' + std::to_string(x * CELL_WIDTH) + ' ' + std::to_string(y * CELL_HEIGHT) + "h50v40h-50Z";
+        laid.push_back({{}, {}, any("slab", 3), x * W, y * H});
+      }
+    shape(joints, theme.colour("floor", 2), 0.85);
+    layer->insert(layer->end(), laid.begin(), laid.end());
   }
 
   void paths() {
@@ -173,10 +185,13 @@ class ScreenPainter {
       liquid(region("~w+c", 3), theme);
       liquid(region("^", 9), lava);
     }
-    for (Cell c : every("+")) picture("bridge-" + axis(c, '+', "~^wc"), c.x * W, c.y * H);
+    for (Cell c : every("+")) {
+      const std::string way = axis(c, '+', "~^wc");
+      picture("bridge-" + way, c.x * W, c.y * H + (way == "across" ? 6 : 0));  // people stand on its middle
+    }
     for (Cell c : every("/")) picture("stairs-" + axis(c, '/', "#]T"), c.x * W, c.y * H);
-    for (Cell c : every("w^c"))
-      picture(at(c) == 'w' ? "lily" : at(c) == '^' ? "plate" : "cloud", c.x * W + 25, c.y * H + FOOT);
+    for (Cell c : every("w^c"))  // people stand on its middle, not at its lower edge
+      picture(at(c) == 'w' ? "lily" : at(c) == '^' ? "plate" : "cloud", c.x * W + 25, c.y * H + FOOT + 9);
   }
   // Which way a bridge or a flight of stairs is walked: to where both its ends are open.
   std::string axis(Cell from, char own, std::string_view walls) const {

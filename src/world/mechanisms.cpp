@@ -98,7 +98,10 @@ void Lever::use(MapPlayer& hero) {
 // ---------------------------------------------------------------- pedestals
 
 Pedestal::Pedestal(Maps& maps, const MapScreen::Thing& plan)
-    : MapThing(maps, plan), id(plan.whole(0)), takeOnly(plan.says("take")), item(Items::find(plan.word(1))) {}
+    : MapThing(maps, plan), id(plan.whole(0)), takeOnly(plan.says("take")), item(Items::find(plan.word(1))) {
+  frames = 6;
+  at(6, [this] { go(1, false); });  // the hero's hand has arrived
+}
 
 void Pedestal::place() {
   state = Maps::on(id);
@@ -116,6 +119,7 @@ void Pedestal::use(MapPlayer& hero) {
   if (state) maps.menu.showTreasure({{.item = item}});
   else --item->quantity;
   stage::playSound("equip");
+  go(2);
   place();
   maps.turnSwitch();
 }
@@ -128,7 +132,8 @@ bool Pedestal::covers(stage::Point at) const {
 
 void Pedestal::draw(stage::Canvas& canvas) const {
   MapThing::draw(canvas);
-  if (state && item) canvas.picture(anim::icon(item->icon), stage::Matrix::at(-17, -61, 0.68, 0.68));
+  const bool filled = frame() == 1 ? state : !state;  // until the hand arrives, what was there is still seen
+  if (filled && item) canvas.picture(anim::icon(item->icon), stage::Matrix::at(-17, -61, 0.68, 0.68));
 }
 
 // ---------------------------------------------------------------- torches

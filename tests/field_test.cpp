@@ -16,6 +16,7 @@
 #include "state/game.h"
 #include "state/options.h"
 #include "state/progress.h"
+#include "world/map_data.h"
 #include "world/map_menu.h"
 #include "world/map_player.h"
 #include "world/maps.h"
@@ -348,8 +349,40 @@ TEST_F(Field, ARoofHidesWhatLiesUnderIt) {
       {".......#......", ".......#......", ".......#......", ".......#......", ".......###n###", "..........u..."},
       "chest0 9 2\n");
   FieldState::inCave = false;
-  play("map 13 5 6\nwalk 9 2\nexpect Maps.x=5\nwalk 10 4\nexpect Maps.y=4\nwait 20\nwalk 9 2\nwait 30");
+  play("map 13 5 6\nwalk 9 2\nexpect Maps.x=5\nwalk 10 5");
+  press({10, 4});
+  for (int i = 0; i < 20; ++i) {
+    stage::tick();
+    const Maps& field = *Game::maps;
+    EXPECT_TRUE(field.player->y > field.rockRoof->y || field.roofAlpha() == 0) << "the roof covers the hero";
+  }
+  play("expect Maps.y=4\nwalk 9 2\nwait 30");
   EXPECT_EQ(tile(9, 2), WALL);
+}
+
+TEST_F(Field, TheNameOfAnAreaGoesWithItsFirstScreen) {
+  lay(13, "place: 1 6\n", {}, "");
+  lay(14, "place: 2 6\n", {}, "");
+  MapData::area.clear();
+  play("map 13 12 4");
+  EXPECT_TRUE(Game::maps->menu.find("areaLabel"));
+  play("walk 13 4\nwait 30\nexpect Maps.screen=14");
+  EXPECT_FALSE(Game::maps->menu.find("areaLabel"));
+}
+
+// Painting a screen takes a tenth of a second, in which the picture would stand still.
+TEST_F(Field, ScreensArePaintedBeforeANewGameAndKeptDuringABattle) {
+  lay(13, "place: 1 6\nbattle 0: SlimeGreen:1\n", {}, "foe0 5 5 SlimeGreen\n");
+  play("page title");
+  const std::weak_ptr<const ScreenArt> art = ScreenArt::of(*Screens::find(13));
+  const std::weak_ptr<const Painting> rim = art::rim(Theme::find("town"));
+  play("newgame\nexpect Maps.screen=13");
+  EXPECT_FALSE(art.expired() || rim.expired());
+  play("walk 5 5\nuntil Game.mode=battle 60\nwait 10");
+  Game::win = true;
+  Game::endBattle();
+  play("wait 3\nexpect Maps.screen=13");
+  EXPECT_FALSE(art.expired() || rim.expired());
 }
 
 // Saves keep the hero's cell, but a wall may stand there in a newer version.

@@ -1,5 +1,6 @@
 // The battle stage: background, bodies and spell effects. checkBusy() is called once a tick and drives the battle.
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "stage/clip.h"
@@ -13,6 +14,8 @@ class BattleStage : public stage::Clip {
 
   std::vector<stage::Link<TargetMC>> targetMCs;
   std::vector<stage::Link<SpellMC>> spellMCs;
+  // What the field looks like that the party has left: kept here, it needn't be painted anew after the battle.
+  std::shared_ptr<const void> field;
 
   // The number of busy clips. If there is none, calls Battle::runBattle().
   int checkBusy();

@@ -17,6 +17,7 @@ inline double hpGrowthFoe = 1.155, hpSubFoe = 1.02, attackGrowthFoe = 1.23, evad
               goldGrowth = 1.08, expGrowth2 = 1.12, apGrowth = 1.09;
 
 constexpr int STARTING_MONEY = 200;
+constexpr int MAP_X = 1, MAP_Y = 6;        // the screen where a new game begins: column and row in the world
 constexpr int PLAYER_X = 3, PLAYER_Y = 5;  // where Vuza wakes up, in tiles
 constexpr double SELL_RATE = 0.5;
 

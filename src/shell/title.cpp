@@ -1,7 +1,11 @@
 #include "shell/title.h"
 
+#include <utility>
+
 #include "anim/figure.h"
 #include "anim/icon_art.h"
+#include "anim/story_picture.h"
+#include "data/constants.h"
 #include "data/texts.h"
 #include "interface/question.h"
 #include "save/save_data.h"
@@ -12,6 +16,7 @@
 #include "state/bgm.h"
 #include "state/options.h"
 #include "state/wrapper.h"
+#include "world/maps.h"
 
 using stage::Box;
 using stage::Clip;
@@ -52,6 +57,25 @@ class Party : public Clip {
   std::vector<One> figures;
 };
 
+// Draws on worker threads what a new game shows first, so that it begins at once. Keeps it while the title is shown.
+class Beginning : public Clip {
+ public:
+  explicit Beginning(const MapScreen& first) : Clip("beginning"), first(first) {
+    frames = 15;
+    at(15, [this] {
+      if (std::exchange(drawnScale, scale) == scale) return;
+      Maps::drawAhead(this->first, scale);
+      stage::drawAhead([story = anim::storyPicture(1), scale = scale] { story.at(scale); });
+    });
+  }
+  void draw(stage::Canvas& canvas) const override { scale = canvas.drawnScale(); }
+
+ private:
+  const ScreenLook first;
+  mutable double scale = 0;  // of the last frame: the player may resize the window
+  double drawnScale = 0;
+};
+
 }  // namespace
 
 void titlePage(Clip& page) {
@@ -59,6 +83,7 @@ void titlePage(Clip& page) {
   Options::clearCheats();
   valley(page);
   page.make<Party>();
+  if (auto* first = Screens::find(Screens::at({Constants::MAP_X, Constants::MAP_Y}))) page.make<Beginning>(*first);
   logo(page);
   auto style = kit::heading(20);
   style.colour = kit::text;

@@ -478,10 +478,12 @@ class Studio {
 
  private:
   bool done(Kind kind) const { return waiting[kind].empty() && !busy[kind]; }
+  // Half of the hands stay free for what a frame lacks: a whole screen of the field takes a tenth of a second.
+  bool mayDrawAhead() const { return !waiting[ahead].empty() && busy[ahead] < int(hands.size()) / 2; }
   void draw() {
     std::unique_lock guard(lock);
     while (true) {
-      more.wait(guard, [this] { return closed || !waiting[next].empty() || !waiting[ahead].empty(); });
+      more.wait(guard, [this] { return closed || !waiting[next].empty() || mayDrawAhead(); });
       if (closed) return;
       const Kind kind = waiting[next].empty() ? ahead : next;
       Work work = std::move(waiting[kind].front());

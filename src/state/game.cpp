@@ -1,6 +1,7 @@
 #include "state/game.h"
 
 #include "battle/battle.h"
+#include "battle/battle_stage.h"
 #include "battle/player.h"
 #include "data/equips.h"
 #include "state/bgm.h"
@@ -25,6 +26,7 @@ void startBattle() {
   onDeath = [] {
     for (const std::string& medal : onDeathList) Medals::unlock(medal);
   };
+  std::shared_ptr<const ScreenLook> look;
   // Coming from the map: copy what the battle needs from it, then take it down.
   if (Maps* field = maps.get(); field && field->screen) {
     const MapScreen& here = *field->screen;
@@ -33,6 +35,7 @@ void startBattle() {
     BGM::play(BGM::track(MapData::musicOf(here, battleNo)));
     respawnable = MapData::returns(here, battleNo);
     foes = &MapData::battleOf(here, battleNo);
+    look = std::make_shared<ScreenLook>(here);
     Maps::keyIsDown.clear();
     field->menu.teardown();
   }
@@ -41,6 +44,7 @@ void startBattle() {
   Global::spawnFlag = false;
   mode = BATTLE;
   Battle::init(background);
+  Battle::stage->field = look;
   if (foes) Battle::foeWaves = *foes;
   Battle::nextWave();
 }

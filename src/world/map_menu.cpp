@@ -23,6 +23,7 @@
 #include "world/maps.h"
 #include "world/splash.h"
 #include "world/strip.h"
+#include "world/things.h"
 #include "world/treasure_box.h"
 
 using stage::Box;
@@ -47,20 +48,10 @@ class Rim : public Clip {
     moveTo(LEFT_EDGE - stage::areaX, TOP_EDGE - stage::areaY);
     touchable = false;
   }
-  void draw(Canvas& canvas) const override {
-    if (!menu.maps->screen) return;
-    const Theme& theme = Theme::find(menu.maps->screen->theme);
-    if (!painting || shown != theme.id) {
-      painting = art::rim(theme);
-      shown = theme.id;
-    }
-    painting->draw(canvas);
-  }
+  void draw(Canvas& canvas) const override { menu.maps->drawRim(canvas); }
 
  private:
   const MapMenu& menu;
-  mutable std::shared_ptr<const Painting> painting;
-  mutable std::string shown;
 };
 
 // The brass moulding over the rim.
@@ -73,8 +64,8 @@ class Frame : public Clip {
   void draw(Canvas& canvas) const override { kit::drawFrame(canvas); }
 };
 
-// Draws the hero's head over the frame when he stands in the upper rows, where the field's window would cut it off. An
-// open page darkens the head like the field; panels that reach that far up hide it.
+// Draws the heads of the hero and of foes over the frame when they stand in the upper rows, where the field's window
+// would cut them off. An open page darkens them like the field; panels that reach that far up hide them.
 class Head : public Clip {
  public:
   Head(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
@@ -84,9 +75,8 @@ class Head : public Clip {
   }
   void draw(Canvas& canvas) const override {
     const Maps& maps = *menu.maps;
-    const MapPlayer* hero = maps.player.get();
-    if (!hero || !hero->visible || !hero->cell.inside() || hero->cell.y > 1) return;
-    if (story.fillsTop()) return;
+    // Whoever stands in a screen that slides in from the north would hang over the frame.
+    if (story.fillsTop() || maps.y < 0) return;
     stage::Tint tint;
     if (const Clip* page = menu.openPage()) {
       const Clip* panels = page->find("ground");
@@ -96,12 +86,20 @@ class Head : public Clip {
         tint = {1, page->tint.alpha * float(kit::shade.a) / 255, kit::shade};
       }
     }
-    canvas.push(Matrix::at(maps.x + hero->x, maps.y + hero->y), tint);
-    hero->draw(canvas);
-    canvas.pop();
+    for (auto& one : maps.things->children()) {
+      if (!one->visible || !standsHigh(*one)) continue;
+      canvas.push(Matrix::at(maps.x + one->x, maps.y + one->y), tint);
+      one->draw(canvas);
+      canvas.pop();
+    }
   }
 
  private:
+  bool standsHigh(const Clip& one) const {
+    if (const auto* hero = dynamic_cast<const MapPlayer*>(&one)) return hero->cell.inside() && hero->cell.y <= 1;
+    const auto* foe = dynamic_cast<const MapFoe*>(&one);
+    return foe && foe->cell.y <= 2 && !menu.maps->isDark();  // the night doesn't reach beyond the field
+  }
   const MapMenu& menu;
   const MapText& story;
 };
@@ -134,13 +132,16 @@ class FieldTip : public Clip {
   stage::TextStyle style = kit::body();
 };
 
-// The name of the area that the hero has entered, on a ribbon over the frame. It waits until nothing covers the top.
+// The name of the area that the hero has entered, on a ribbon over the frame. It waits until nothing covers the top,
+// and hangs to one side if he comes from the north and would be under it.
 class Banner : public Clip {
  public:
-  Banner(std::string place, const MapText& story) : Clip("areaLabel"), place(std::move(place)), story(story) {
+  Banner(std::string place, const MapText& story, Cell hero)
+      : Clip("areaLabel"), place(std::move(place)), story(story) {
     frames = 110;
     touchable = false;
-    moveTo(LEFT_EDGE + 350, TOP_EDGE);
+    const bool under = hero.y <= 1 && hero.x > 2 && hero.x < COLUMNS - 3;
+    moveTo(LEFT_EDGE + (!under ? 350 : hero.x < COLUMNS / 2 ? 540 : 160), TOP_EDGE);
     at(2, [this] {
       if (this->story.fillsTop()) go(1);
     });
@@ -286,7 +287,7 @@ bool MapMenu::openMenu(const std::string& name) {
     currentMenu.clear();
     return false;
   }
-  if (banner) banner->remove();
+  hideBanner();
   stage::ignoreDoubleClick();  // a second press on the same button would close the page
   currentMenu = name;
   stage::playSound("page");
@@ -397,9 +398,13 @@ void MapMenu::showTipBubbles() {
 
 // ---------------------------------------------------------------- looks
 
-void MapMenu::showBanner(const std::string& place) {
+void MapMenu::hideBanner() {
   if (banner) banner->remove();
-  banner = &make<Banner>("place." + place, *textbox);
+}
+
+void MapMenu::showBanner(const std::string& place) {
+  hideBanner();
+  banner = &make<Banner>("place." + place, *textbox, maps->player->cell);
   banner->setDepth(splash->depth());
 }
 

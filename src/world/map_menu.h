@@ -78,7 +78,8 @@ class MapMenu : public stage::Clip {
   static void completeTip(int number) { tipCompleteFlag[std::size_t(number)] = true; }
 
   void showBanner(const std::string& place);  // "GREENWOOD"
-  void fade(const std::string& how);          // "fadeIn", "fadeOut", "fadeOut2"
+  void hideBanner();
+  void fade(const std::string& how);  // "fadeIn", "fadeOut", "fadeOut2"
   // A short effect over everything: "saved", "skillup" ...
   Splash* splash = nullptr;
 

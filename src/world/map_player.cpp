@@ -118,6 +118,7 @@ void MapPlayer::step(const std::string& side) {
   shownBubble = false;
   facing = side;
   cell = cell + stepTo(side);
+  if (maps.tileAt(cell) == CAVE_ENTRANCE) setCave();  // now, or he would walk under the closed roof
   ++strides;
   animate(STEP);
 }
@@ -212,13 +213,8 @@ void MapPlayer::countStep() {
 
 void MapPlayer::setCave() {
   if (maps.screen && maps.screen->roofs.empty()) return;
-  if (maps.tileAt(cell) == CAVE_ENTRANCE && maps.roofAlpha() == 1) {
-    maps.roofTo(0);
-    Maps::inCave = true;
-  } else if (maps.tileAt(cell) == CAVE_EXIT && maps.roofAlpha() == 0) {
-    maps.roofTo(1);
-    Maps::inCave = false;
-  }
+  if (maps.tileAt(cell) == CAVE_ENTRANCE) Maps::inCave = true;
+  if (maps.tileAt(cell) == CAVE_EXIT) Maps::inCave = false;
 }
 
 // ---------------------------------------------------------------- acting

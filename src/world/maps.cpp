@@ -1,6 +1,7 @@
 #include "world/maps.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "battle/backgrounds.h"
 #include "data/constants.h"
@@ -92,6 +93,7 @@ void Maps::script() {
   listen(stage::Input::move, [this](const stage::Input&) { highlight(); });
   listeners.push_back(stage::eachTick([this] {
     sortByFeet();
+    if (screen) fadeRoof();
     handleKeys();
     endDelay();
   }));
@@ -115,8 +117,9 @@ void Maps::build() {
   screen = Screens::find(Screens::at({mapX, mapY}));
   if (!screen) return stage::log("no screen at ", mapX, ", ", mapY);
   art = ScreenArt::of(*screen);
+  rim = art::rim(Theme::find(screen->theme));
   grid.fill(FREE);
-  roof = inCave && !screen->roofs.empty() ? 0 : 1;
+  roof = isRoofOpen() ? 0 : 1;
   rockRoof->y = 0;
   for (auto& one : screen->roofs) rockRoof->y = std::max(rockRoof->y, (one.to.y + 1.0) * CELL_HEIGHT);
   darkLevel = screen->count("torch");
@@ -182,8 +185,12 @@ bool Maps::leadsOut(const std::string& side) const {
 
 // Called in the middle of a slide, or while a warp has closed the curtain.
 void Maps::nextMap() {
-  if (!warpTarget.screen) leftArt = art;
+  if (!warpTarget.screen) {
+    leftArt = art;
+    leftRim = rim;
+  }
   takeDown();
+  menu.hideBanner();
   player->visible = true;  // a warp has hidden him
   if (inMaze() && !warpTarget.screen && moveMap != DOWN) {
     if (leadsOut(moveMap)) ++mapX;
@@ -216,37 +223,44 @@ void Maps::nextMap() {
   warpID = -1;
 }
 
-// Paints the neighbouring screens on worker threads while the hero is on this one.
+// Paints the neighbouring screens while the hero is on this one, once it has been drawn itself: only then its scale is
+// known.
 void Maps::prepareNeighbours() {
-  ahead.clear();
-  rims.clear();
-  const double scale = drawnScale;
-  for (auto& side : {LEFT, RIGHT, UP, DOWN}) {
-    const MapScreen* there = Screens::find(worldAt(side));
-    if (!there) continue;
-    auto painted = ScreenArt::of(*there);
-    auto rim = art::rim(Theme::find(there->theme));
-    ahead.push_back(painted);
-    rims.push_back(rim);
-    std::vector<anim::Figure> people, foes;
-    for (auto& thing : there->things)
-      if (thing.kind == "npc") people.push_back(Townsperson::look(std::string(thing.word(0)), DOWN));
-      else if (thing.kind == "foe" && !thing.says("unseen")) foes.push_back(MapFoe::look(thing.word(0)));
-    stage::drawAhead([=] {
-      painted->prepare(scale);
-      rim->at(scale);
-      for (auto& figure : people) figure.prepare(scale, 0.54);
-      for (auto& figure : foes)
-        if (figure) figure.prepare(scale, MapFoe::sizeOf(figure));
-    });
-  }
-  for (int number : screen->backgrounds) Background::drawAhead(number, scale);
+  std::vector<ScreenLook> near;
+  for (auto& side : {LEFT, RIGHT, UP, DOWN})
+    if (const MapScreen* there = Screens::find(worldAt(side))) near.emplace_back(*there);
+  ahead = std::move(near);
+  stage::after(333, [self = stage::Link<Maps>(this)] {
+    if (self) self->paintNeighbours();
+  });
+}
+
+void Maps::paintNeighbours() const {
+  for (auto& look : ahead) drawAhead(look, drawnScale);
+  for (int number : screen->backgrounds) Background::drawAhead(number, drawnScale);
+}
+
+void Maps::drawAhead(const ScreenLook& look, double scale) {
+  std::vector<anim::Figure> people, foes;
+  for (auto& thing : look.screen->things)
+    if (thing.kind == "npc") people.push_back(Townsperson::look(std::string(thing.word(0)), DOWN));
+    else if (thing.kind == "foe" && !thing.says("unseen")) foes.push_back(MapFoe::look(thing.word(0)));
+  stage::drawAhead([=] {
+    look.art->prepare(scale);
+    look.rim->at(scale);
+    for (auto& figure : people) figure.prepare(scale, 0.54);
+    for (auto& figure : foes)
+      if (figure) figure.prepare(scale, MapFoe::sizeOf(figure));
+  });
 }
 
 void Maps::slideBeside(const std::string& side) {
   besideSide = side;
   besideArt = nullptr;
-  if (side.empty()) return;
+  if (side.empty()) {
+    leftRim = nullptr;
+    return;
+  }
   find("cursor")->visible = find("cursor2")->visible = false;
   if (leftArt) besideArt = std::exchange(leftArt, nullptr);
   else if (inMaze() && !leadsOut(side)) besideArt = art;  // a wrong turn leads to the same screen again
@@ -341,12 +355,9 @@ void Maps::addGrid() {
   else if (!Options::mapGrid && shown) shown->remove();
 }
 
-void Maps::roofTo(double alpha) {
-  const double step = alpha > roof ? 0.2 : -0.2;
-  for (int i = 1; i <= 5; ++i)
-    stage::after(i * 34, [self = stage::Link<Maps>(this), step, alpha, i] {
-      if (self) self->roof = i == 5 ? alpha : self->roof + step;
-    });
+void Maps::fadeRoof() {
+  const double goal = isRoofOpen() ? 0 : 1, left = goal - roof;
+  roof = std::abs(left) < 0.3 ? goal : roof + std::copysign(0.2, left);
 }
 
 void Maps::drawRoof(Canvas& canvas) const {
@@ -370,6 +381,16 @@ void Maps::drawLight(Canvas& canvas) const {
     if (thing && thing->plan.kind == "torch" && thing->state) shine(thing->x, thing->y);
   if (art)
     for (auto& fire : art->places("camp-fire")) shine(fire.x, fire.y + 14);
+}
+
+// While a new screen slides in, its rim fades in over that of the last one.
+void Maps::drawRim(Canvas& canvas) const {
+  if (!rim) return;
+  const bool fades = leftRim && leftRim != rim;
+  if (fades) leftRim->draw(canvas);
+  canvas.push({}, {fades ? float(1 - (std::abs(x) + std::abs(y)) / ScreenFader::SLID) : 1.f});
+  rim->draw(canvas);
+  canvas.pop();
 }
 
 void Maps::draw(Canvas& canvas) const {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "data/constants.h"
 #include "stage/clip.h"
 #include "stage/stage.h"
 #include "world/field_state.h"
@@ -32,10 +33,10 @@ class Maps : public stage::Clip, public FieldState {
   // The number of activities that block the player's input. Each adds one as it starts and takes one off as it ends.
   int busy = 0;
 
-  int mapX = 1, mapY = 6;  // column and row of the screen in the world
-  int pX = -1, pY = -1;    // the hero's cell as the field starts; -1: where a new game begins
-  std::string moveMap;     // the edge that he is about to cross
-  std::string interact;    // the side on which he is about to act
+  int mapX = Constants::MAP_X, mapY = Constants::MAP_Y;  // column and row of the screen in the world
+  int pX = -1, pY = -1;  // the hero's cell as the field starts; -1: where a new game begins
+  std::string moveMap;   // the edge that he is about to cross
+  std::string interact;  // the side on which he is about to act
   const MapScreen* screen = nullptr;
   int screenNo() const { return screen ? screen->frame : 0; }
 
@@ -96,11 +97,13 @@ class Maps : public stage::Clip, public FieldState {
   bool feelWall(Cell cell);
 
   void addGrid();  // shows or removes the grid, as Options::mapGrid says
-  void roofTo(double alpha);
   double roofAlpha() const { return roof; }
 
   // While two screens slide: draws the neighbour on this side, too; "" ends that.
   void slideBeside(const std::string& side);
+  void drawRim(stage::Canvas& canvas) const;
+  // Paints a screen and who stands there on worker threads.
+  static void drawAhead(const ScreenLook& look, double scale);
   void draw(stage::Canvas& canvas) const override;
 
   // Sorted by their feet: things, people and the hero.
@@ -116,6 +119,7 @@ class Maps : public stage::Clip, public FieldState {
   bool canLeave();
   void leaveWall();
   void prepareNeighbours();
+  void paintNeighbours() const;
   int worldAt(const std::string& side) const;  // the number of the screen on that side; 0: none
 
   bool keyOf(std::string_view role) const;  // whether a key for this is down: a side, "close", "action"
@@ -137,14 +141,17 @@ class Maps : public stage::Clip, public FieldState {
   void findPathTowards(Cell cell);
 
   void sortByFeet();
+  bool isRoofOpen() const { return inCave && !screen->roofs.empty(); }
+  void fadeRoof();  // one step towards open or closed
   void drawRoof(stage::Canvas& canvas) const;
   void drawLight(stage::Canvas& canvas) const;
 
   std::shared_ptr<const ScreenArt> art, besideArt;
-  std::shared_ptr<const ScreenArt> leftArt;  // the screen that was left in the middle of this slide
-  // The neighbouring screens and their rims, painted ahead on worker threads.
-  std::vector<std::shared_ptr<const ScreenArt>> ahead;
-  std::vector<std::shared_ptr<const Painting>> rims;
+  std::shared_ptr<const Painting> rim;
+  // The screen that was left in the middle of this slide, and its rim.
+  std::shared_ptr<const ScreenArt> leftArt;
+  std::shared_ptr<const Painting> leftRim;
+  std::vector<ScreenLook> ahead;  // the neighbouring screens
   std::string besideSide;
   std::vector<int> listeners;
   // Distances. What blocks the way counts far more than any walk, and a wall more than all other things.

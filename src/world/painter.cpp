@@ -663,6 +663,9 @@ std::shared_ptr<const ScreenArt> ScreenArt::of(const MapScreen& screen) {
   return art;
 }
 
+ScreenLook::ScreenLook(const MapScreen& screen)
+    : screen(&screen), art(ScreenArt::of(screen)), rim(art::rim(Theme::find(screen.theme))) {}
+
 namespace art {
 namespace {
 

@@ -60,6 +60,14 @@ class ScreenArt {
   static std::shared_ptr<const ScreenArt> of(const MapScreen& screen);
 };
 
+// What a screen looks like, with the rim round it. As long as this is kept, the field finds both painted.
+struct ScreenLook {
+  explicit ScreenLook(const MapScreen& screen);
+  const MapScreen* screen;
+  std::shared_ptr<const ScreenArt> art;
+  std::shared_ptr<const Painting> rim;
+};
+
 namespace art {
 
 // Sun from the upper left, cool corners; 700 x 400.

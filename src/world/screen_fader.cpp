@@ -36,7 +36,7 @@ ScreenFader::ScreenFader(Maps& maps) : Clip("fader"), maps(maps) {
   slide(75, DOWN);
 }
 
-// The old screen slides out by 150 pixels, faster and faster, then the new one in by another 150.
+// The old screen slides out, faster and faster, then the new one in.
 void ScreenFader::slide(int first, const std::string& side) {
   label(side, first);
   const Cell out = stepTo(opposite(side));
@@ -58,7 +58,7 @@ void ScreenFader::slide(int first, const std::string& side) {
   at(first + 5, [this, side, out] {
     maps.nextMap();
     maps.slideBeside(opposite(side));
-    maps.moveTo(-out.x * 150, -out.y * 150);
+    maps.moveTo(-out.x * SLID, -out.y * SLID);
   });
   at(first + 11, [this] {
     home();

@@ -8,6 +8,7 @@ class Maps;
 class ScreenFader : public stage::Clip {
  public:
   explicit ScreenFader(Maps& maps);
+  static constexpr int SLID = 150;  // pixels that a screen has moved when the next one takes its place
 
  private:
   void slide(int first, const std::string& side);

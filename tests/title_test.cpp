@@ -216,6 +216,9 @@ wait 14)");
   EXPECT_TRUE(GUI::tooltip) << "how to win a medal";
   play("page options\nmove optionsPage.music\nkey left\nkey left\nkey right");
   EXPECT_EQ(Options::music, 75);
+  play("page title\nmove 795,390\nkey return\nwait 20");
+  const auto* medal = dynamic_cast<Icon*>(stage::touchedAt(stage::pointer()));
+  EXPECT_TRUE(medal && medal->frame() == Icon::HIGHLIGHTED) << "Enter would press it";
   play("page gallery\nkey down\nkey return\nwait 14");
   EXPECT_TRUE(stage::root().find("mainMenu.title")) << "locked rooms are passed over";
   // From the end of a row to the next thing beside it, however near another row is.

@@ -292,18 +292,20 @@ Icon* RestingPointer::watch(const stage::Clip& page) {
   const bool rests = now.x == at.x && now.y == at.y;
   at = now;
   if (!rests) rested = 0;
-  if (std::hypot(now.x - since.x, now.y - since.y) >= tremble) waits = false;
+  if (std::hypot(now.x - since.x, now.y - since.y) >= tremble) waits = used = false;
 
   stage::Clip* under = stage::touchedAt(now);
   while (under && under != &page && !dynamic_cast<HasTooltip*>(under)) under = under->parent();
   if (under == &page) under = nullptr;
   auto* icon = dynamic_cast<Icon*>(under);
-  const bool appeared = under && !over && rests;
+  const bool appeared = under && !over && rests, isUsed = stage::pressed() && (icon || !under);
   over = under != nullptr;
-  if (appeared || (stage::pressed() && (icon || !under))) {
+  if (appeared || isUsed) {
     waits = true;
     since = now;
   }
+  used |= isUsed;
+  if (icon && !used && icon->frame() == Icon::NORMAL) icon->go(Icon::HIGHLIGHTED, false);
   if (!under) answered = nullptr;
   if (!under || waits) return nullptr;
 
@@ -314,7 +316,6 @@ Icon* RestingPointer::watch(const stage::Clip& page) {
     return nullptr;
   }
   if (isNew) rested = 0;
-  if (icon->frame() == Icon::NORMAL) icon->go(Icon::HIGHLIGHTED, false);
   ++rested;
   if (rested == 8 && !GUI::tooltip && icon->mode != Icon::BUBBLE) icon->showTooltip();
   return isNew ? icon : nullptr;

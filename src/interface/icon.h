@@ -79,6 +79,7 @@ class RestingPointer {
   stage::Point at = stage::pointer();
   int rested = 0;  // ticks
   bool waits = true;
+  bool used = false;        // it waits since a press: a light that stayed would look like a choice
   stage::Point since = at;  // where the pointer was when the waiting began
 };
 

@@ -26,9 +26,8 @@ constexpr int CELLS = COLUMNS * ROWS;
 constexpr int CROSSING = 119;  // where the slime cats meet
 constexpr int UNKNOWN = 30;    // extra steps that it walks for a known goal before it enters an unseen screen
 constexpr int FIGHT = 1000;    // extra steps that it walks to avoid a foe while it goes straight on
-// Screens without paw prints that the story needs: the candle, batteries, the leafy boots, the stepladder and the way
-// to it, the road to the temple, an orb, and the end.
-constexpr int NEEDED[] = {39, 59, 62, 65, 67, 69, 88, 92, 99, 113, 114, 118, 97};
+// Screens without paw prints that the story needs: the candle, batteries, the leafy boots, an orb, and the end.
+constexpr int NEEDED[] = {39, 59, 62, 65, 67, 69, 88, 118, 97};
 const std::string* const SIDES[] = {&LEFT, &RIGHT, &UP, &DOWN};
 
 int placeOf(int screen, Cell cell) { return screen * CELLS + cell.index(); }

@@ -1,6 +1,7 @@
 // The field, on small screens made for each test, played with keys and clicks.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 #include <sstream>
 
@@ -8,6 +9,7 @@
 #include "data/items.h"
 #include "data/texts.h"
 #include "pilot/auto_player.h"
+#include "pilot/blocks.h"
 #include "pilot/debug.h"
 #include "pilot/pilot.h"
 #include "stage/stage.h"
@@ -583,6 +585,32 @@ TEST_F(Field, EveryScreenCanBeEntered) {
         ADD_FAILURE() << "screen " << number << ": nobody can press " << cell.x << ' ' << cell.y;
   }
   Debug::showCutscenes = true;
+}
+
+// On these screens nothing else happens when the blocks stand on their goals: they clear the way to a chest.
+TEST_F(Field, NobodySlipsPastTheBlocksToTheirChest) {
+  Screens::clear();
+  constexpr std::pair<int, int> chests[] = {{24, 0}, {27, 0}, {79, 0}, {83, 0}, {113, 2}};
+  for (auto [number, chest] : chests) {
+    for (auto& [foe, waves] : Screens::find(number)->battles) FieldState::foeData[number][foe] = FieldState::DONE;
+    play("map " + std::to_string(number) + "\nread");
+    const Maps& field = *Game::maps;
+    Cell treasure;
+    for (auto& thing : field.screen->things)
+      if (thing.name() == "chest" + std::to_string(chest)) treasure = thing.cell;
+    auto isNear = [&](const pilot::Blocks&, const pilot::Cells& reached) {
+      for (auto& side : {LEFT, RIGHT, UP, DOWN})
+        if (const Cell beside = treasure + stepTo(side); reached[std::size_t(beside.index())]) return true;
+      return false;
+    };
+    auto isSolved = [&](const pilot::Blocks& blocks, const pilot::Cells&) {
+      return std::all_of(field.blockPuzzle.begin(), field.blockPuzzle.end(),
+                         [&](Cell goal) { return blocks.solid[std::size_t(goal.index())]; });
+    };
+    const auto all = pilot::solveBlocks(field.grid, field.player->cell, isSolved);
+    EXPECT_GT(all.size(), 0u) << "screen " << number;
+    EXPECT_EQ(pilot::solveBlocks(field.grid, field.player->cell, isNear).size(), all.size()) << "screen " << number;
+  }
 }
 
 // Presses random places and keys on every screen, with all tools. The hero must never be busy for long.

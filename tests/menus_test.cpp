@@ -386,26 +386,38 @@ TEST_F(Menus, TheWholeBestiaryCanBeRead) {
 
 // A scene that is renamed or moved must not leave its part of the story without a line.
 TEST_F(Menus, TheQuestsSayHowTheStoryGoesOn) {
-  const std::pair<int, const char*> parts[] = {{13, ""},
-                                               {33, "OAK_DEFEATED"},
-                                               {45, "GOLEM_DEFEATED"},
-                                               {56, ""},
-                                               {66, ""},
-                                               {68, "PRAETORIAN_DEFEATED"},
-                                               {74, "CREEPER_DEFEATED"},
-                                               {106, ""},
-                                               {117, ""},
-                                               {110, ""}};
+  struct Part {
+    int screen;
+    const char* event = "";
+    std::vector<int> switches{};
+  };
+  const Part parts[] = {{13},
+                        {33, "OAK_DEFEATED"},
+                        {45, "GOLEM_DEFEATED"},
+                        {56},
+                        {66},
+                        {66, "", {662, 663, 664}},  // the supervisor's door is open
+                        {68, "PRAETORIAN_DEFEATED"},
+                        {74, "CREEPER_DEFEATED"},
+                        {106},
+                        {117},
+                        {110},
+                        {95}};
   play("party Vuza:12");
   std::set<std::string> lines;
-  for (auto& [screen, event] : parts) {
-    if (*event) Events::happen(event);
+  auto tellsNews = [&](int screen) {
     play("map " + std::to_string(screen) + "\nread");
     press("goals goalsSelect.p0");
     auto* line = dynamic_cast<const kit::Label*>(menu().openPage()->find("hint"));
-    ASSERT_TRUE(line);
-    EXPECT_TRUE(lines.insert(line->text).second) << "screen " << screen << " still has " << line->text;
+    return line && lines.insert(line->text).second;
+  };
+  for (auto& [screen, event, switches] : parts) {
+    if (*event) Events::happen(event);
+    for (int id : switches) FieldState::switchData[id] = true;
+    EXPECT_TRUE(tellsNews(screen)) << "on screen " << screen;
   }
+  SaveData::questNo = 2;
+  EXPECT_TRUE(tellsNews(95)) << "the last line names a level, which is another one in each round";
 }
 
 TEST_F(Menus, TheMapShowsWhereOneWas) {

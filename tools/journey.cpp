@@ -10,8 +10,8 @@
 // --straight: follows the paw prints and fights only what stands in its way or within two steps of it. Beaten by a foe
 // that it can't pass, it plays like others until the party has gained a level, and tries again. Prints "beaten by
 // SCREEN FOE at level N". Whoever changes a foe's level runs this with twenty seeds: a party of the level that the
-// heroes name before a boss (scenes bossDoor, divaAhead, ruinsIntro, skyBridge) should win every second try. For
-// build/balance, whose party fights everybody, a boss should still cost a fifth of its health.
+// heroes name before a boss (the numbers in content/scenes.txt) should win every second try. For build/balance, whose
+// party fights everybody, a boss should still cost a fifth of its health.
 // --film DIR: takes a picture of all that it sees for the first time.
 // --profile DIR: keeps the saves, and goes on from them the next time.
 // --language N, --thoughts: the language, from 0 on; prints also what it finds, hears and wants.

@@ -17,6 +17,7 @@
 #include "state/game.h"
 #include "state/options.h"
 #include "state/progress.h"
+#include "world/dialogue.h"
 #include "world/field_state.h"
 #include "world/npcs.h"
 #include "world/screen.h"
@@ -31,16 +32,28 @@ constexpr double PORTRAIT = 40;
 
 // Scenes that say where the story goes on, in its order. After each of them the quests say it again, in goals.SCENE.
 constexpr const char* WAY[] = {"defeatedOak",     "golemAsleep", "whitefallJewel", "security", "praetorianDefeated",
-                               "creeperDefeated", "finalJewel",  "ruinsIntro",     "upThere"};
+                               "creeperDefeated", "finalJewel",  "ruinsIntro",     "upThere",  "heights",
+                               "skyBridge"};
 
-// The key of the line for the last of these scenes that was seen in this round.
-std::string wayOn() {
-  std::string line = "goals.story";
-  for (std::string scene : WAY)
+// The last of these scenes that was seen in this round.
+std::string lastSign() {
+  std::string last = "story";
+  for (const std::string scene : WAY)
     for (auto& [number, screen] : Screens::all())
       for (auto& one : screen.scenes)
-        if (one.dialogue == scene && FieldState::mark(FieldState::sceneData, number, one.id)) line = "goals." + scene;
-  return line;
+        if (one.dialogue == scene && FieldState::mark(FieldState::sceneData, number, one.id)) last = scene;
+  return last;
+}
+
+std::string wayOn() {
+  std::string sign = lastSign();
+  constexpr int sockets[] = {662, 663, 664};  // of the batteries that open the supervisor's door
+  if (sign == "security" && std::all_of(std::begin(sockets), std::end(sockets), FieldState::on)) sign = "bossDoor";
+  if (sign == "heights") sign = "upThere";  // who comes up the back way sees this one first
+  std::string level;
+  if (Dialogue::has(sign))
+    for (const Page& page : Dialogue::scene(sign)) level += page.value;
+  return text("goals." + sign, {level});
 }
 
 class GoalsPage : public MenuPage {
@@ -89,12 +102,12 @@ class GoalsPage : public MenuPage {
     bestiary = false;
     panel(WHOLE, text(title));
   }
-  void writeHint(const std::string& key, const Box& place) {
+  void writeHint(const std::string& words, const Box& place) {
     auto style = kit::body(14);
     style.colour = kit::gold;
     style.width = place.width;
     style.shrinkTo = place.height;
-    write(place.x, place.y, text(key), style).name = "hint";
+    write(place.x, place.y, words, style).name = "hint";
   }
   void showQuests();
   void initBestiary();
@@ -165,7 +178,7 @@ void GoalsPage::initBestiary() {
   }
   GUI::createIconMatrix(icons, 13, 20, 50, 1, 4);
   const bool empty = std::all_of(icons.begin(), icons.end(), [](Icon* icon) { return !icon; });
-  if (empty) writeHint("goals.noFoes", {140, BUTTON_Y - 2, 154, 38});
+  if (empty) writeHint(text("goals.noFoes"), {140, BUTTON_Y - 2, 154, 38});
   button("next", {22, BUTTON_Y, 110, 34},
          text("goals.page", {std::to_string(menu.bpage + 1) + "/" + std::to_string(pages)}), "gold",
          [this] { initBestiary(); });

@@ -6,6 +6,7 @@
 #include "data/reader.h"
 #include "data/texts.h"
 #include "stage/log.h"
+#include "state/progress.h"
 
 namespace Dialogue {
 namespace {
@@ -13,6 +14,7 @@ namespace {
 using Pages = std::map<std::string, std::vector<Page>, std::less<>>;
 struct Book {
   Pages scenes, signs;
+  std::map<std::string, std::vector<int>, std::less<>> levels;  // by the text that names one of them
 };
 
 int moodNumber(const data::Piece& name) {
@@ -51,11 +53,16 @@ Book read() {
     Page page{key + std::to_string(pages->size() + 1), 0, picture};
     if (words[0] != "voice") {
       const int hero = Heroes::numberOf(words[0].text);
-      if (!hero || words.size() != 2) {
+      if (!hero || words.size() < 2 || words.size() > 3) {
         line.wrong("a page is \"voice\", or a hero and a mood");
         continue;
       }
       page.emotion = emotionOf(hero, moodNumber(words[1]));
+      if (words.size() == 3) {
+        const auto levels = words[2].wholeLevels();
+        if (levels.size() == 3) book.levels[page.text] = levels;
+        else words[2].wrong("each of the three rounds of the story needs its level");
+      }
     }
     if (!hasText(page.text)) reportMissing(page.text, line);
     pages->push_back(page);
@@ -70,12 +77,17 @@ const Book& book() {
 
 }  // namespace
 
-const std::vector<Page>& scene(std::string_view key) {
-  static const std::vector<Page> nothing;
+std::vector<Page> scene(std::string_view key) {
   auto found = book().scenes.find(key);
-  if (found != book().scenes.end()) return found->second;
-  stage::log("no scene ", std::string(key));
-  return nothing;
+  if (found == book().scenes.end()) {
+    stage::log("no scene ", std::string(key));
+    return {};
+  }
+  std::vector<Page> pages = found->second;
+  for (Page& page : pages)
+    if (auto level = book().levels.find(page.text); level != book().levels.end())
+      page.value = std::to_string(level->second.at(std::size_t(SaveData::questNo - 1)));
+  return pages;
 }
 
 bool has(std::string_view key) { return book().scenes.count(key); }

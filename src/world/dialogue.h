@@ -20,7 +20,7 @@ struct Page {
 
 namespace Dialogue {
 
-const std::vector<Page>& scene(std::string_view key);
+std::vector<Page> scene(std::string_view key);
 // One page, or one for each hero, read when he leads the party.
 const std::vector<Page>& sign(std::string_view key);
 bool has(std::string_view scene);

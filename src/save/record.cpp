@@ -143,7 +143,8 @@ std::map<int, Cell> presentBlocks() {
 
 void field(Pass& pass, Json& record) {
   pass.key(record, "mapData", [&](Json& value) {
-    Cell screen{1, 6}, hero{Constants::PLAYER_X, Constants::PLAYER_Y};
+    constexpr Cell first{Constants::MAP_X, Constants::MAP_Y};
+    Cell screen = first, hero{Constants::PLAYER_X, Constants::PLAYER_Y};
     if (const Maps* maps = Game::maps.get(); maps && maps->player) {
       screen = {maps->mapX, maps->mapY};
       hero = maps->player->cell;
@@ -203,7 +204,7 @@ void field(Pass& pass, Json& record) {
       }
     });
     if (pass.kind != Pass::TAKE) return;
-    if (!Screens::at(screen)) screen = {1, 6};
+    if (!Screens::at(screen)) screen = first;
     Game::tempSave = {screen.x, screen.y, hero.x, hero.y};  // Maps::script() starts there
   });
 }

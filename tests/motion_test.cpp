@@ -10,6 +10,7 @@
 #include "battle/foe.h"
 #include "battle/hero_figure.h"
 #include "battle/player.h"
+#include "battle/speech.h"
 #include "battle/target_mc.h"
 #include "battle/ui/battle_menu.h"
 #include "data/equips.h"
@@ -120,16 +121,52 @@ TEST_F(Bodies, comeWhenTheyAreCalled) {
   EXPECT_TRUE(seen());
 }
 
+// Nobody comes back for a word that is spoken after he has faded.
+TEST_F(Bodies, fadeOnce) {
+  run("party Vuza:30\nbattle SlimeGreen:30 SlimeGreen:30\nwait 200\nread");
+  Target& slime = *Battle::foes[0];
+  slime.realHP = 0;
+  slime.graphic->animate(slime.dieAnim);
+  auto seen = [&] { return !parts(*slime.graphic).empty(); };
+  int ticks = 0;
+  for (; seen() && ticks < 200; ++ticks) pilot::tick();
+  EXPECT_GT(ticks, 20);
+  Battle::menu->say("Well hit!", {});
+  for (ticks = 0; ticks < 20; ++ticks, pilot::tick()) EXPECT_FALSE(seen());
+}
+
+// A motion may end with an entrance. Who hasn't left stays, also where few pictures are drawn.
+TEST_F(Bodies, enterOnlyIfTheyWereAway) {
+  run("party Zari:30\nbattle SlimeGreen:30\nwait 200\nread");
+  TargetMC& zari = *Battle::players[0]->graphic;
+  const double x = zari.seenAt().x;
+  zari.animate("cheer");
+  zari.go("intro");
+  pilot::tick(6);
+  EXPECT_NEAR(zari.seenAt().x, x, 1);
+  zari.animate("intro");
+  pilot::tick(6);
+  EXPECT_LT(zari.seenAt().x, 0);
+}
+
 // What happens to them in a battle, and what they wear.
 TEST_F(Bodies, areDrawnAsTheyAreNow) {
   run("party Vuza:30\nbattle ZombieHydra:30 SquidRiver:30 SquidToxic:30\nwait 200\nread");
   Battle::end = true;
   TargetMC& hydra = *Battle::foes[0]->graphic;
   auto look = [&] { return hydra.body(false).figure.svg({}, ""); };
+  auto drawnInPanel = [&] {
+    Battle::menu->showFoeStats(*Battle::foes[0]);
+    stage::Canvas canvas;
+    Battle::menu->find("foeStats")->draw(canvas);
+    return canvas.steps().size();
+  };
   const std::string whole = look();
+  const std::size_t pictures = drawnInPanel();
   hydra.animate("hit3");
   pilot::tick(3);
   EXPECT_NE(look(), whole) << "has lost a head";
+  EXPECT_NE(drawnInPanel(), pictures);
   EXPECT_EQ(Battle::foes[1]->graphic->field(Name("eye1")), 6);
   EXPECT_EQ(Battle::foes[2]->graphic->field(Name("eye1")), 7);
   const auto usual = std::exchange(Players::equips[4][2], Equips::schooluniform->skin);

@@ -215,15 +215,11 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
         now.sunk = std::max(now.sunk, ease((frame - motion.last + 8) / 7.0));
       break;
     case Motion::FALL:
-      // Fallen foes fade out; while a line is being spoken they stay for up to 100 ticks. Heroes stay lying, and so do
-      // spirits that will rise again.
-      if (clip.isHero() || clip.self->has(Status::AUTOLIFE)) break;
-      now.alpha = ease((motion.last - frame) / 12.0);
-      if (asleepSince >= 0 && Battle::menu && Battle::menu->speaking())
-        now.alpha = std::max(now.alpha, ease(2 - double(stage::ticks() - asleepSince) / 50));
+      // Heroes stay lying, and so do spirits that will rise again.
+      if (!clip.isHero() && !clip.self->has(Status::AUTOLIFE)) now.alpha = fade(motion, frame);
       break;
     case Motion::ENTER:
-      if (!watched()) away = true;  // a spell has hidden it
+      if (clip.lastAnim.starts_with("intro")) away = true;  // called back after a spell, which may only have hidden it
       enter(clip, motion, frame, side, now);
       break;
     case Motion::LEAVE:
@@ -263,8 +259,16 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
     if (motion.label.starts_with("hit")) now.moved.x += 4 * std::sin(age * 2) * std::max(0.0, 1 - age / 10.0);
   }
   if (!burrows) smooth(clip, motion, now);
-  seenTick = stage::ticks();
   return now;
+}
+
+// Fallen foes fade out. While a line is being spoken they stay for up to 90 ticks, but none comes back for one.
+double BodyView::fade(const Motion& motion, int frame) {
+  constexpr int fades = 12, stays = 90;
+  const long now = stage::ticks();
+  const bool heard = Battle::menu && Battle::menu->speaking() && asleepSince >= 0 && now - asleepSince < stays;
+  if (frame <= motion.last - fades || (heard && now - wholeAt <= 1)) wholeAt = now;
+  return ease(1 - double(now - wholeAt) / fades);
 }
 
 // When a motion is interrupted, the next one starts where the body was drawn last and glides into its own place.
@@ -272,16 +276,16 @@ void BodyView::smooth(const TargetMC& clip, const Motion& motion, Stance& now) {
   const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
   if (motion.first != began) {
     const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
-    left = watched() && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
+    const bool watched = stage::ticks() - seenTick <= 4;  // a slow machine leaves out three pictures in a row
+    left = watched && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
     began = motion.first;
     leftAt = stage::ticks();
   }
   const double part = 1 - ease((stage::ticks() - leftAt) / 7.0);
   now.moved = {now.moved.x + left.x * part, now.moved.y + left.y * part};
   seen = {here.x + left.x * part, here.y + left.y * part};
+  seenTick = stage::ticks();
 }
-
-bool BodyView::watched() const { return stage::ticks() - seenTick <= 3; }
 
 stage::Point BodyView::seenAt(const TargetMC& clip) {
   dress(clip);

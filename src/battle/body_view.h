@@ -42,7 +42,7 @@ class BodyView {
   void stomp(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now) const;
   double wayOff(const TargetMC& clip, double side) const;
   void smooth(const TargetMC& clip, const anim::Motion& motion, Stance& now);
-  bool watched() const;  // whether it was drawn in the last few ticks
+  double fade(const anim::Motion& motion, int frame);
   stage::Point strikePlace(const TargetMC& clip, const anim::Motion& motion, double side);
   double sideOf(const TargetMC& clip) const;
   void dress(const TargetMC& clip);
@@ -55,6 +55,6 @@ class BodyView {
   int began = 0;            // the first frame of its present motion
   stage::Point seen, left;  // where it was drawn last; the jump from there into the present motion
   long leftAt = 0, seenTick = -100;
-  long asleepSince = -1;
+  long asleepSince = -1, wholeAt = -100;  // wholeAt: the last tick before it fades
   bool away = true;  // out of sight: only then the next ENTER motion plays
 };

@@ -5,6 +5,7 @@
 
 #include "anim/icon_art.h"
 #include "battle/foe.h"
+#include "battle/target_mc.h"
 #include "battle/ui/speech_box.h"
 #include "battle/ui/status_display.h"
 #include "interface/gui.h"
@@ -89,7 +90,7 @@ void FoeStats::display(const Foe& foe) {
   fill(elements, Element::ELEMENTS, true);
   fill(statuses, Status::RESISTANCE, false);
   fill(buffs, Buff::BUFFS_SHORT, false);
-  figure = anim::Figure::foe(foe.graphicType, foe.monster);
+  figure = foe.graphic->body(false).figure;  // as it is now
 }
 
 void FoeStats::draw(Canvas& canvas) const {

@@ -121,18 +121,24 @@ TEST_F(Bodies, comeWhenTheyAreCalled) {
   EXPECT_TRUE(seen());
 }
 
-// Nobody comes back for a word that is spoken after he has faded.
+// Nobody comes back for a word that is spoken after he has faded, nor vanishes at once when his place is needed.
 TEST_F(Bodies, fadeOnce) {
   run("party Vuza:30\nbattle SlimeGreen:30 SlimeGreen:30\nwait 200\nread");
-  Target& slime = *Battle::foes[0];
-  slime.realHP = 0;
-  slime.graphic->animate(slime.dieAnim);
-  auto seen = [&] { return !parts(*slime.graphic).empty(); };
+  TargetMC &first = *Battle::foes[0]->graphic, &second = *Battle::foes[1]->graphic;
+  auto seen = [](const TargetMC& slime) { return !parts(slime).empty(); };
   int ticks = 0;
-  for (; seen() && ticks < 200; ++ticks) pilot::tick();
+  for (first.animate("die"); seen(first) && ticks < 200; ++ticks) pilot::tick();
   EXPECT_GT(ticks, 20);
   Battle::menu->say("Well hit!", {});
-  for (ticks = 0; ticks < 20; ++ticks, pilot::tick()) EXPECT_FALSE(seen());
+  for (ticks = 0; ticks < 20; ++ticks, pilot::tick()) EXPECT_FALSE(seen(first));
+  second.animate("die");
+  pilot::tick(20);
+  EXPECT_TRUE(seen(second));
+  Battle::foes[1]->removeGraphic();
+  pilot::tick();
+  EXPECT_TRUE(seen(second));
+  pilot::tick(12);
+  EXPECT_FALSE(seen(second));
 }
 
 // A motion may end with an entrance. Who hasn't left stays, also where few pictures are drawn.

@@ -216,7 +216,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
       break;
     case Motion::FALL:
       // Heroes stay lying, and so do spirits that will rise again.
-      if (!clip.isHero() && !clip.self->has(Status::AUTOLIFE)) now.alpha = fade(motion, frame);
+      if (!clip.isHero() && !clip.self->has(Status::AUTOLIFE)) now.alpha = fade(clip, motion, frame);
       break;
     case Motion::ENTER:
       if (clip.lastAnim.starts_with("intro")) away = true;  // called back after a spell, which may only have hidden it
@@ -262,12 +262,14 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
   return now;
 }
 
-// Fallen foes fade out. While a line is being spoken they stay for up to 90 ticks, but none comes back for one.
-double BodyView::fade(const Motion& motion, int frame) {
+// Fallen foes fade out, at the latest when their place is needed. While a line is being spoken they stay for up to 90
+// ticks, but none comes back for one.
+double BodyView::fade(const TargetMC& clip, const Motion& motion, int frame) {
   constexpr int fades = 12, stays = 90;
   const long now = stage::ticks();
   const bool heard = Battle::menu && Battle::menu->speaking() && asleepSince >= 0 && now - asleepSince < stays;
-  if (frame <= motion.last - fades || (heard && now - wholeAt <= 1)) wholeAt = now;
+  const bool lies = frame <= motion.last - fades || (heard && now - wholeAt <= 1);
+  if (lies && clip.self->graphic) wholeAt = now;
   return ease(1 - double(now - wholeAt) / fades);
 }
 

@@ -42,7 +42,7 @@ class BodyView {
   void stomp(const TargetMC& clip, const anim::Motion& motion, int frame, double side, Stance& now) const;
   double wayOff(const TargetMC& clip, double side) const;
   void smooth(const TargetMC& clip, const anim::Motion& motion, Stance& now);
-  double fade(const anim::Motion& motion, int frame);
+  double fade(const TargetMC& clip, const anim::Motion& motion, int frame);
   stage::Point strikePlace(const TargetMC& clip, const anim::Motion& motion, double side);
   double sideOf(const TargetMC& clip) const;
   void dress(const TargetMC& clip);

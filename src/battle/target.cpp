@@ -16,6 +16,7 @@
 #include "data/equips.h"
 #include "stage/chance.h"
 #include "stage/log.h"
+#include "stage/stage.h"
 #include "state/debug.h"
 #include "state/game.h"
 #include "state/medals.h"
@@ -74,7 +75,11 @@ void Target::removeGraphic() {
   if (graphic) {
     graphic->stop();
     if (Battle::stage) std::erase(Battle::stage->targetMCs, graphic);
-    graphic->remove();
+    auto leave = [body = graphic] {
+      if (body) body->remove();
+    };
+    if (isPlayer) leave();
+    else stage::after(500, leave);  // what is still seen of a fallen foe fades first
   }
   if (statusDisplay) statusDisplay->remove();
   graphic = nullptr;

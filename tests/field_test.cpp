@@ -327,8 +327,41 @@ TEST_F(Field, TalkOnTheWayEndsNoWalkButAvoidsAFight) {
       {"", "", "##############", "", "##########.###", "", "##############"}, "chest0 12 3\nfoe0 3 5 SlimeGreen\n");
   play("map 13 2 3\nwalk 12 3\nexpect Maps.x=4\nread\nwait 90");
   EXPECT_EQ(tile(12, 3), WALL);
-  play("walk 3 5\nexpect Maps.x=8\nread\nwait 90\nexpect Maps.x=4\nexpect Game.mode=map");
+  play("walk 3 5\nexpect Maps.x=8\nread\nwait 90\nexpect Maps.x=8\nexpect Game.mode=map");
   play("walk 3 5\nuntil Game.mode=battle 60");
+}
+
+// Whoever hammers on while the heroes warn him of a foe, or on a chest, has read nothing yet.
+TEST_F(Field, AHastyPlayerClosesNothingUnreadAndBeginsNoFight) {
+  for (bool keys : {false, true}) {
+    lay(13, "place: 1 6\nscene 0: firewood at 4 3\nbattle 0: SlimeGreen:1\n", {}, "chest0 3 2\nfoe0 5 3 SlimeGreen\n");
+    play("map 13 3 3");
+    Options::keyboard = keys;
+    auto hammer = [&](Cell on, int times) {
+      while (times--) {
+        const stage::Point at = Game::maps->toCanvas({on.x * 50 + 25.0, on.y * 40 + 20.0});
+        stage::input(keys ? stage::Input{stage::Input::keyDown, {}, "return"}
+                          : stage::Input{stage::Input::press, at, {}, true});
+        stage::tick();
+        stage::input(keys ? stage::Input{stage::Input::keyUp, {}, "return"} : stage::Input{stage::Input::release, at});
+        play("wait 5");
+      }
+    };
+    play("key up");
+    hammer({3, 2}, 2);
+    EXPECT_TRUE(Game::maps->menu.showsTreasure()) << keys;
+    play("wait 20");
+    hammer({3, 2}, 1);
+    EXPECT_FALSE(Game::maps->menu.showsTreasure()) << keys;
+    play(keys ? "key right 4\nwait 20" : "walk 4 3");
+    play("expect Maps.talking=true");
+    hammer({5, 3}, 20);
+    play("expect Maps.talking=false\nwait 40\nexpect Game.mode=map");
+    hammer({5, 3}, 1);
+    play("until Game.mode=battle 60");
+    Game::endBattle();
+  }
+  Options::keyboard = false;
 }
 
 TEST_F(Field, WhoeverCantGetThereGoesUpToWhatIsInTheWay) {

@@ -558,10 +558,26 @@ TEST_F(Menus, ASecondPressHitsNothingNew) {
   play("double slot2\nwait 30");
   EXPECT_FALSE(stage::root().find("question")) << "it was only just written";
 
-  // While feeding, both presses count.
+  // Wherever the question opens, no button lies under the pointer.
+  for (int slot = 1; slot <= 7; ++slot) {
+    play("save " + std::to_string(slot));
+    menu().closeMenus();
+    press("save");
+    const std::string press = "press slot" + std::to_string(slot);
+    play(press + "\nwait 22\npress " + std::to_string(int(stage::pointer().x)) + ',' +
+         std::to_string(int(stage::pointer().y)));
+    EXPECT_TRUE(stage::root().find("question")) << press;
+    play("press question.no");
+  }
+
+  press("options");
+  play("double cheats");
+  EXPECT_TRUE(shown("ticks"));
+
+  // While feeding, both presses count, but the food isn't put back.
   item("ham").quantity = 3;
-  press("items itemsSelect.p1 content.ham");
-  play("double p1");
+  press("items itemsSelect.p1");
+  play("double content.ham\ndouble p1");
   EXPECT_EQ(item("ham").quantity, 1);
 }
 
@@ -592,7 +608,7 @@ TEST_F(Menus, NoPressWithoutAnAnswer) {
     play("wait 14");
     if (!shop.empty()) menu().showShop(shop);
     press(steps);
-    play("move 995,5\nwait 14");
+    play("move 995,5\nwait 20");
   };
   const std::pair<const char*, const char*> pages[] = {{"", "equips playerSelect.p1"},
                                                        {"", "equips playerSelect.p1 slot1"},

@@ -30,7 +30,7 @@ class Slots : public testing::Test {
   }
   void save(int slot, int money) {
     SaveData::money = money;
-    play("press slot" + std::to_string(slot) + "\nwait 15");
+    play("press slot" + std::to_string(slot) + "\nwait 20");
   }
   // The money of each slot, -1 for an empty one.
   static std::vector<int> kept() {

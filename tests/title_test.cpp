@@ -210,7 +210,7 @@ wait 14)");
   EXPECT_EQ(language(), ENGLISH);
   EXPECT_TRUE(stage::root().find("mainMenu.medals"));
   Question::tell(stage::root(), "Only an OK, opened by a click somewhere else");
-  play("move 20,20\nkey return");
+  play("move 20,20\nwait 20\nkey return");
   EXPECT_FALSE(stage::root().find("question"));
   play("page medals\nkey up\nkey up\nwait 12");
   EXPECT_TRUE(GUI::tooltip) << "how to win a medal";

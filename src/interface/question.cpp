@@ -8,11 +8,23 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 
+// The y of a box in the middle of the canvas. If its buttons, from `first` to `last` in the box, would lie under the
+// pointer, it moves up, or else down: a slow double click on what has opened the box would press one unread.
+static double besidePointer(const stage::Box& box, double first, double last) {
+  constexpr double apart = 24, edge = 16;
+  const stage::Point at = stage::pointer();
+  const double middle = (stage::canvasHeight - box.height) / 2;
+  const double above = at.y - apart - last, below = at.y + apart - first;
+  if (at.x < box.x || at.x > box.x + box.width || middle <= above || middle >= below) return middle;
+  if (above >= edge) return above;
+  return below + box.height <= stage::canvasHeight - edge ? below : middle;
+}
+
 Question::Question(std::string title, const std::string& words, const std::vector<Choice>& choices, double width)
     : Clip("question"), openedAt(stage::pointer()) {
   hitBox = {0, 0, stage::canvasWidth, stage::canvasHeight};
   onPress = [] {};  // the page below doesn't hear it
-  stage::ignoreDoubleClick();
+  stage::ignoreHammering();
   stage::holdKeys(*this, [this](const stage::Input& key) { hear(key); });  // the hero can't walk on behind it
   auto style = kit::body(16);
   style.width = width - 48;
@@ -25,20 +37,20 @@ Question::Question(std::string title, const std::string& words, const std::vecto
   const double count = double(choices.size());
   const double high = words.empty() ? 0 : stage::measureText(words, style).height, top = title.empty() ? 24 : 32;
   stage::Box box{(stage::canvasWidth - width) / 2, 0, width, top + high + (stacked ? 20 + 46 * count : 76)};
-  box.y = (stage::canvasHeight - box.height) / 2;
+  double down = stacked ? top + high + 8 : box.height - 54;
+  box.y = besidePointer(box, down, stacked ? down + 46 * count - 8 : down + 38);
   auto& panel = make<kit::Panel>(box, std::move(title));
   auto& label = panel.make<kit::Label>(words, style);
   label.moveTo(24, top);
   const double button = stacked ? width - 80 : 160;
   double left = stacked ? 40 : (width - button * count - 20 * (count - 1)) / 2;
-  double down = stacked ? top + high + 8 : box.height - 54;
   for (auto& choice : choices) {
     auto& made = panel.make<kit::Button>(button, 38, choice.caption, choice.tone);
     made.name = choice.name;
     made.moveTo(left, down);
     made.textSize = 16;
     made.onUse = [this, run = choice.run] {
-      stage::ignoreDoubleClick();
+      stage::ignoreHammering();
       remove();
       if (run) run();
     };

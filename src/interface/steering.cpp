@@ -58,8 +58,12 @@ void leadTo(const Clip& clip) {
   stage::input({Input::move, aimedAt});
 }
 
+// Two taps on the enter key within half a second are a double click.
+bool isDouble = false;
+long tapped = -100;  // the tick of the last one, if no other key followed
+
 void press(Point at) {
-  stage::input({Input::press, at});
+  stage::input({Input::press, at, {}, isDouble});
   stage::input({Input::release, at});
 }
 
@@ -164,12 +168,15 @@ void steerByKeys() {
 }
 
 void steer(const Input& input) {
+  const bool enters = input.key == "return" || input.key == "space";
+  isDouble = enters && stage::ticks() - tapped <= stage::ticksPerSecond / 2;
+  tapped = enters ? stage::ticks() : -100;
   if (input.key == "left" || input.key == "right") {
     const int way = input.key == "left" ? -1 : 1;
     if (!slide(5 * way)) lead({double(way), 0});
   }
   if (input.key == "up") lead({0, -1});
   if (input.key == "down") lead({0, 1});
-  if ((input.key == "return" || input.key == "space") && !input.again) confirm();
+  if (enters && !input.again) confirm();
   if (input.key == "escape") goBack();
 }

@@ -211,7 +211,10 @@ void ItemsPage::showItems() {
     }
     Icon::OnClick choose;  // without it a press opens the tooltip
     if (section == BOOSTERS || (section == FOOD && eatenOutside(*item)))
-      choose = [this, item](const Thing&) { hold(item == selectedItem ? nullptr : item); };
+      choose = [this, item](const Thing&) {
+        stage::ignoreDoubleClick();  // it would put the item back
+        hold(item == selectedItem ? nullptr : item);
+      };
     const bool left = section > BOOSTERS && x > 450;  // beside the right edge its tooltip opens to the left
     Icon& icon = GUI::createIcon(*content, item, choose,
                                  {.mode = Icon::ITEM, .tooltip = left ? Tooltip::WORDS_LEFT : Tooltip::WORDS_RIGHT});

@@ -128,6 +128,7 @@ void PartyPage::script() {
 }
 
 void PartyPage::cardMove(int position) {
+  stage::ignoreDoubleClick();  // it would put the card down at once, or take it up again
   if (!draggable) {
     stage::playSound("press");
     draggable = content->find("card" + std::to_string(position));

@@ -357,7 +357,10 @@ void SkillsPage::learnSkill() {
     MapMenu::completeTip(0);
     menu.splash->go(skill.level == 1 ? "newskill" : "skillup");
     mood = skill.level == 1 ? LEARNT : RAISED;
-    if (skill.level == 1) Medals::unlock("skilllearnt");
+    if (skill.level == 1) {
+      stage::ignoreHammering();  // the same button now raises it
+      Medals::unlock("skilllearnt");
+    }
     if (menu.bonusSkill) Spells::learnBonusSpell(hero, skill);
   }
   showSkills(menu.prevSkillpage);

@@ -4,6 +4,7 @@
 #include "menus/options_page.h"
 #include "menus/pages.h"
 #include "menus/save_menu.h"
+#include "stage/stage.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ class SettingsPage : public MenuPage {
     auto& all = content->make<Page>(std::move(changed));
     all.moveTo(20, 25);
     button(other, {37, BUTTON_Y, 254, 34}, text("option." + std::string(other)), "gold", [this, next] {
+      stage::ignoreDoubleClick();  // the other page has a button here, too
       (this->*next)();
     }).textSize = 15;
   }

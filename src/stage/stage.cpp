@@ -28,6 +28,24 @@ struct KeyHolder {
   Box field;
 };
 
+// Ticks: a double click lasts half a second, a slow one two thirds. Its second press may stray by 24.
+constexpr int doubleClick = 15, slowDoubleClick = 20;
+bool isNear(Point one, Point other) { return std::hypot(one.x - other.x, one.y - other.y) < 24; }
+
+// Presses at one place, or taps on one key, each within half a second of the last.
+struct Series {
+  long last = -100;
+  Input latest{Input::leave};
+  bool over = false;  // the rest of it doesn't count
+};
+
+// What answered the last press that didn't hit bare ground.
+struct Answer {
+  long tick = -100;
+  Point at{};
+  std::string thing{}, menu{};
+};
+
 struct State {
   long ticks = 0;
   bool still = false;
@@ -43,6 +61,8 @@ struct State {
   bool pressedLong = false;
   long settled = -100;  // tick and place of the last ignoreDoubleClick()
   Point settledAt;
+  Answer answer;
+  Series clicks, taps;
   std::vector<KeyHolder> keyHolders;  // the last one has the keys
   // Declared last, so destroyed first: clips still remove their listeners and timers when they are freed.
   std::vector<std::unique_ptr<Clip>> leftTheTree;
@@ -128,10 +148,46 @@ void hover() {
   if (s.longPress && !isInside(now, s.pressed.get())) stopLongPress();
 }
 
+// Adds a press or a tap to a series, or begins a new one. Returns how long ago the last one of its kind was.
+long join(Series& series, const Input& what) {
+  const bool same = what.key == series.latest.key && (!what.key.empty() || isNear(what.at, series.latest.at));
+  const long gap = same ? state().ticks - series.last : 1000;
+  if (gap > doubleClick) series.over = false;
+  series.last = state().ticks;
+  series.latest = what;
+  return gap;
+}
+
+// See ignoreDoubleClick().
+bool justSettled() { return state().ticks - state().settled <= slowDoubleClick; }
+
+// The names of all that a thing lies in. Many menus are built anew after a press, but keep their names.
+std::string menuOf(const Clip* thing) {
+  std::string names;
+  while (thing && (thing = thing->parent())) names += thing->name + '.';
+  return names;
+}
+
+// Whether a press comes so soon after the last one that the player can't mean what has appeared there since: another
+// thing in another menu. He can mean "Back" twice.
+bool comesTooSoon(const Answer& now, const Answer& last) {
+  return now.tick - last.tick <= slowDoubleClick && isNear(now.at, last.at) && now.menu != last.menu &&
+         now.thing != last.thing;
+}
+
 void press(const Input& what) {
   auto& s = state();
-  const double moved = std::abs(what.at.x - s.settledAt.x) + std::abs(what.at.y - s.settledAt.y);
-  if (what.again && s.ticks - s.settled <= 12 && moved < 8) return;  // see ignoreDoubleClick()
+  const long gap = join(s.clicks, what);
+  if (what.again && s.clicks.over) return;
+  const bool isSecond = what.again || gap > doubleClick;  // within half a second the window tells
+  if (isSecond && gap <= slowDoubleClick && justSettled() && isNear(what.at, s.settledAt)) return;
+  const Clip* thing = s.under.get();
+  while (thing && !thing->onPress && !thing->onClick && !thing->onRelease) thing = thing->parent();
+  if (thing) {
+    const Answer now{s.ticks, what.at, thing->name, menuOf(thing)};
+    if (isSecond && comesTooSoon(now, s.answer)) return;
+    s.answer = now;
+  }
   s.down = true;
   s.pressed = s.under;
   awaitLongPress(s.under.get());
@@ -149,7 +205,9 @@ void release() {
   const bool sameThing = there && pressed && isInside(pressed.get(), there);
   const Link<Clip> clicked = sameThing && !s.pressedLong ? there : nullptr;
   call(s.under.get(), &Clip::onRelease);
-  if (clicked) call(clicked.get(), &Clip::onClick);
+  if (!clicked) return;
+  s.answer.tick = s.ticks;
+  call(clicked.get(), &Clip::onClick);
 }
 
 // Hands an input to the holder of the keys, or to the listeners of its kind.
@@ -170,8 +228,14 @@ void tellListeners(const Input& what) {
       guarded("input", [run = found->second.run, &what] { run(what); });
 }
 
-void handle(const Input& what) {
+void handle(Input what) {
   auto& s = state();
+  if (what.kind == Input::keyDown && !what.again) {
+    const long gap = join(s.taps, what);
+    // Keys that press things are guarded like the pointer.
+    const bool presses = what.key == "return" || what.key == "space";
+    what.again = presses && (s.taps.over || (gap <= slowDoubleClick && justSettled()));
+  }
   switch (what.kind) {
     case Input::move:
     case Input::press:
@@ -230,6 +294,10 @@ void ignoreDoubleClick() {
   auto& s = state();
   s.settled = s.ticks;
   s.settledAt = s.pointer;
+}
+void ignoreHammering() {
+  ignoreDoubleClick();
+  state().clicks.over = state().taps.over = true;
 }
 void input(Input what) { state().inputs.push_back(std::move(what)); }
 

@@ -60,8 +60,12 @@ struct Input {
   bool again = false;  // the second press of a double click, and any after it; a key that is held
 };
 void input(Input what);
-// Call this after opening something under the pointer: the second press of a double click is then ignored there.
+// A press doesn't count if it hits another menu than the last one at this place, less than a second before. Within one
+// menu, call this where the second press of a double click would do harm: it is then ignored.
 void ignoreDoubleClick();
+// Call this after closing what was read: presses at this place, and taps on the same key, are then ignored until the
+// player pauses for half a second.
+void ignoreHammering();
 Point pointer();  // on the canvas
 bool pressed();
 // Calls `run` for every input of this kind, wherever the pointer is. Returns a number for stopListening().

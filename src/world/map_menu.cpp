@@ -278,6 +278,7 @@ void MapMenu::quitFromGameOver() {
 
 bool MapMenu::openMenu(const std::string& name) {
   if (SaveMenu::busy) return false;
+  stage::ignoreHammering();  // a second press on the same button would close the page, or open it again
   hideTip();
   clearMenus();
   maps->halt();
@@ -288,7 +289,6 @@ bool MapMenu::openMenu(const std::string& name) {
     return false;
   }
   hideBanner();
-  stage::ignoreDoubleClick();  // a second press on the same button would close the page
   currentMenu = name;
   stage::playSound("page");
   if (auto page = builders().find(name); page != builders().end()) page->second(*this, pages->make<Clip>(name));
@@ -311,7 +311,7 @@ void MapMenu::clearMenus() {
 
 void MapMenu::closeMenus() {
   if ((currentMenu.empty() && !treasurebox) || SaveMenu::busy) return;
-  stage::ignoreDoubleClick();  // a double click that closes a page must not also walk the hero
+  stage::ignoreHammering();  // one who closes a page so must not also walk the hero
   currentMenu.clear();
   clearMenus();
   maps->highlight();

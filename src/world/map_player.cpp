@@ -85,7 +85,7 @@ void MapPlayer::move() {
       if (maps.tryNode(cell, side)) return step(side);
       maps.halt();
       face(side);
-      if (maps.feelWall(next)) gesture();
+      if (maps.feelWall(next)) animate(GESTURE);
       return;
     }
     maps.path.clear();

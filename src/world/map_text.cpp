@@ -154,6 +154,7 @@ void MapText::moreText() {
     waiting.pop_front();
     return scene(next);
   }
+  stage::ignoreHammering();                // the next press may hit the foe that the heroes have just warned of
   if (wasScene) menu.maps->forgetFight();  // it may have been a warning, so a fight needs a press of its own
 }
 

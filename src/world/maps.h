@@ -87,7 +87,7 @@ class Maps : public stage::Clip, public FieldState {
   void findPath(Cell to);
   bool isPath = false;  // whether the last search found a way
   void halt();          // the hero ends his step and forgets his path
-  void forgetFight();   // he still goes to the foe, but doesn't attack it
+  void forgetFight();   // he stays where he is if he was on the way to a foe
   // While the hero uses something, and while what he has set off moves, presses wait: the last one counts when all
   // rests.
   bool answerPress();  // false if none waits

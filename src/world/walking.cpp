@@ -200,7 +200,7 @@ void Maps::halt() {
 void Maps::forgetFight() {
   if (!player) return;
   const Cell end = path.empty() ? player->cell : Cell::at(path.front());
-  if (tileAt(end + stepTo(interact)) == FOE) interact.clear();
+  if (tileAt(end + stepTo(interact)) == FOE) halt();
 }
 
 // Not while the screen itself comes or goes, and not on what the hero has just used: a hasty second press would shut

@@ -26,6 +26,7 @@ void SpeechBox::nextText() {
   if (lines.empty()) return;
   lines.pop_front();
   if (!lines.empty()) return open();
+  stage::ignoreDoubleClick();
   close();
   if (Battle::stage) Battle::stage->checkBusy();
 }

@@ -139,6 +139,8 @@ void BodyView::go(const TargetMC& clip, const Motion& motion, int frame, double 
     const bool down = !place.since || place.since < place.until;  // goes down first, comes up in the second half
     part = down == place.back ? 1 : 0;
     now.sunk = away && down && !place.back ? 1 : ease((down ? place.since : place.until) / dives);
+    // Where the way takes only a frame or two, it still breaks out of the ground.
+    if (!down && !place.back) now.sunk = std::max(now.sunk, 1 - ease((place.since - place.until) / 3.0));
   } else if (place.leaps) {
     constexpr double gravity = 5.8, top = 450;
     high = std::min(top, gravity / 2 * place.since * place.until);

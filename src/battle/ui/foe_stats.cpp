@@ -90,7 +90,8 @@ void FoeStats::display(const Foe& foe) {
   fill(elements, Element::ELEMENTS, true);
   fill(statuses, Status::RESISTANCE, false);
   fill(buffs, Buff::BUFFS_SHORT, false);
-  figure = foe.graphic->body(false).figure;  // as it is now
+  // As it is now: the hydra may have lost a head.
+  figure = foe.graphic ? foe.graphic->body(false).figure : anim::Figure::foe(foe.graphicType, foe.monster);
 }
 
 void FoeStats::draw(Canvas& canvas) const {

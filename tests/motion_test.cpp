@@ -141,6 +141,28 @@ TEST_F(Bodies, fadeOnce) {
   EXPECT_FALSE(seen(second));
 }
 
+// A motion that follows at once finds the body as the last one has left it.
+TEST_F(Bodies, goOnFromTheirPose) {
+  run("party Vuza:30\nbattle DragonRed:30\nwait 200\nread");
+  TargetMC& dragon = *Battle::foes[0]->graphic;
+  std::map<const stage::Bitmap*, stage::Point> before, after;  // where each part lies
+  for (const char* motion : {"evade", "evade", "heal"}) {
+    dragon.animate(motion);
+    for (int ticks = 0; ticks < 8; ++ticks) {
+      pilot::tick();
+      before = std::exchange(after, {});
+      stage::Canvas canvas;
+      dragon.draw(canvas);
+      for (auto& step : canvas.steps()) after[step.image.get()] = {step.place.e, step.place.f};
+      double farthest = 0;
+      for (auto& [part, was] : before)
+        if (after.contains(part))
+          farthest = std::max(farthest, std::hypot(after[part].x - was.x, after[part].y - was.y));
+      EXPECT_LT(farthest, 40) << motion << ' ' << ticks;
+    }
+  }
+}
+
 // A motion may end with an entrance. Who hasn't left stays, also where few pictures are drawn.
 TEST_F(Bodies, enterOnlyIfTheyWereAway) {
   run("party Zari:30\nbattle SlimeGreen:30\nwait 200\nread");

@@ -260,7 +260,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
     now.turned = false;
     if (motion.label.starts_with("hit")) now.moved.x += 4 * std::sin(age * 2) * std::max(0.0, 1 - age / 10.0);
   }
-  if (!burrows) smooth(clip, motion, now);
+  smooth(clip, motion, frame, now);
   return now;
 }
 
@@ -275,18 +275,27 @@ double BodyView::fade(const TargetMC& clip, const Motion& motion, int frame) {
   return ease(1 - double(now - wholeAt) / fades);
 }
 
-// When a motion is interrupted, the next one starts where the body was drawn last and glides into its own place.
-void BodyView::smooth(const TargetMC& clip, const Motion& motion, Stance& now) {
+// When a motion is interrupted, the next one starts where the body was drawn last, and in that pose, and glides into
+// its own.
+void BodyView::smooth(const TargetMC& clip, const Motion& motion, int frame, Stance& now) {
   const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
-  if (motion.first != began) {
+  if (motion.first != began || frame < shown) {
     const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
     const bool watched = stage::ticks() - seenTick <= 4;  // a slow machine leaves out three pictures in a row
-    left = watched && goesOn ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
+    const bool glides = watched && goesOn && !figure.burrows();
+    left = glides ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
+    leftPose = {};
+    if (watched && goesOn && posed.part > 0.5) leftPose = {posed.next, posed.nextAt};
+    else if (watched && goesOn) leftPose = {posed.name, posed.at};
     began = motion.first;
     leftAt = stage::ticks();
   }
-  const double part = 1 - ease((stage::ticks() - leftAt) / 7.0);
+  shown = frame;
+  const double part = 1 - ease((stage::ticks() - leftAt) / 7.0), changed = (stage::ticks() - leftAt + 1) / 5.0;
   now.moved = {now.moved.x + left.x * part, now.moved.y + left.y * part};
+  if (!leftPose.name.empty() && changed < 1 && now.pose.part <= 0)
+    now.pose = {leftPose.name, leftPose.at, now.pose.name, now.pose.at, ease(changed)};
+  posed = now.pose;
   seen = {here.x + left.x * part, here.y + left.y * part};
   seenTick = stage::ticks();
 }

@@ -228,6 +228,10 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
            {"so many kiwis that one more would be less than none",
             [](Json& r) { const_cast<Json&>(r["itemQuantities"]).set(0, 2147483647); }},
            {"a screen that isn't there", [](Json& r) { const_cast<Json&>(r["mapData"]).set(0, 50); }},
+           {"thousands of sessions",
+            [](Json& r) {
+              r.set("sessions", std::vector<Json>(5000, Json::array({1, 1})));
+            }},
            {"an unknown foe", [](Json& r) { r.set("scans", Json::array({"foes::Nobody"})); }},
            {"a thing that isn't a foe", [](Json& r) { r.set("scans", Json::array({"SlimeGreen"})); }},
            {"marks of an unknown screen",
@@ -242,6 +246,8 @@ TEST_F(Save, FromOutsideIsRefusedWholeForOneBadValue) {
     EXPECT_FALSE(SaveData::isTrustworthy(changed)) << what;
   }
   EXPECT_EQ(SaveData::writeRecord(true), before);  // testing a record changes nothing
+  SaveData::sessions.resize(5000);
+  EXPECT_TRUE(SaveData::isTrustworthy(SaveData::writeRecord(true))) << "a game that was loaded as often";
 }
 
 TEST_F(Save, MangledTextsNeverGetIn) {
@@ -384,7 +390,16 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   load(3);
   EXPECT_EQ(playOn(11), (Money{6, 3, 8, 7, 11})) << "a copy that is played stays as it is";
   EXPECT_EQ(moneyOf(5), 10) << "two copies are enough";
-  EXPECT_FALSE(SaveData::isFilled(6));
+  playOn(12, 4000);
+  load(4);
+  playOn(13, 5000);
+  load(4);
+  playOn(14);
+  load(4);
+  EXPECT_EQ(playOn(15), (Money{6, 3, 12, 7, 15}));
+  EXPECT_EQ(moneyOf(5), 13);
+  EXPECT_EQ(moneyOf(6), 14) << "no hour of play is replaced";
+  EXPECT_FALSE(SaveData::isFilled(7));
 
   // With all files full, the player decides.
   load(2);
@@ -392,21 +407,21 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   for (int slot = 1; slot <= SaveData::files; ++slot) SaveData::saveGame(SaveData::nameOf(slot));
   EXPECT_TRUE(SaveData::costsAutosave({}));
   EXPECT_FALSE(SaveData::costsAutosave(SaveData::savedGame("autosave")));
-  EXPECT_EQ(playOn(12).back(), 11);
+  EXPECT_EQ(playOn(16).back(), 15);
   SaveData::mayReplace = true;
-  EXPECT_EQ(playOn(13).back(), 13);
+  EXPECT_EQ(playOn(17).back(), 17);
 
   // Nothing is lost if a file is further on than the autosave.
   SaveData::playTime += 5;
   SaveData::saveGame("file7");
   EXPECT_FALSE(SaveData::costsAutosave({}));
   Main::initState();
-  EXPECT_EQ(playOn(14).back(), 14);
+  EXPECT_EQ(playOn(18).back(), 18);
 }
 
 // Games are begun, played, finished, saved and loaded at random in two windows, and killed between two writes. Whatever
-// the game writes by itself, the disk never lacks what it had of the game that is played, or of the attempt that got
-// furthest in its round.
+// the game writes by itself, at most two minutes are lost of the game that is played and of the attempt that got
+// furthest in its round, and at most half an hour of any other.
 TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
   struct Moment {
     int before, round, time;
@@ -471,7 +486,7 @@ TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
       }
       if (what > 4) {
         const bool byHand = what == 5, agreed = SaveData::mayReplace.value_or(false);
-        const std::set<int> before = needed(window);
+        const std::set<int> before = onDisk(), precious = needed(window);
         const int now = SaveData::money = int(moments.size());
         moments.push_back({window.moment, window.round, SaveData::playTime});
         if (!SaveData::saveGame(byHand ? SaveData::nameOf(slot) : "autosave")) SaveData::mayReplace = !below(3);
@@ -479,8 +494,13 @@ TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
           stage::finishStores();
           const std::set<int> after = onDisk();
           if (!byHand && !agreed) {
-            ASSERT_TRUE(std::includes(after.begin(), after.end(), before.begin(), before.end()))
-                << "seed " << seed << ", step " << step << ", write " << write;
+            for (int one : before) {
+              int left = one;
+              while (left && !after.count(left)) left = moments[std::size_t(left)].before;
+              const int lost = moments[std::size_t(one)].time - moments[std::size_t(left)].time;
+              ASSERT_LE(lost, precious.count(one) ? 120 : 1800)
+                  << "seed " << seed << ", step " << step << ", write " << write;
+            }
           }
           if (!below(5)) stage::forgetLetters();  // killed
           stage::deliver();
@@ -543,7 +563,7 @@ TEST_F(Save, OfEarlierVersionsLoseNothingEither) {
 
 TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {
   for (int slot = 1; slot <= SaveData::autosave; ++slot) {
-    ++SaveData::playTime;
+    SaveData::playTime += 121;
     SaveData::keepGame(SaveData::nameOf(slot), SaveData::writeRecord(true));
   }
   const Json older = SaveData::savedGame("autosave");

@@ -458,12 +458,13 @@ void scans(Pass& pass, Json& record) {
 }
 
 constexpr double mostRandom = std::numeric_limits<unsigned>::max();
+constexpr std::size_t mostSessions = 200;
 
 // Written and tested here with the rest. To take them, use sessionsOf().
 void past(Pass& pass, Json& record, std::vector<Session>& live) {
   pass.key(record, "sessions", [&](Json& value) {
     if (pass.kind != Pass::WRITE) {
-      live.resize(value.size());
+      live.resize(std::min(value.size(), mostSessions));
       if (value.isNull()) return;  // an earlier version: see sessionsOf()
     }
     pass.list(value, live.size(), [&](std::size_t i, Json& session) {
@@ -487,6 +488,8 @@ void statistics(Pass& pass, Json& record) {
   pass.key(record, "questNo", [&](Json& value) { pass.number(value, questNo, 1, 3, 1); });
   std::vector<Session> all = sessions;
   all.back().end = playTime;
+  // The first one stands for the round. Those after it are forgotten first.
+  if (all.size() > mostSessions) all.erase(all.begin() + 1, all.end() - (mostSessions - 1));
   past(pass, record, all);
   pass.key(record, "area",
            [&](Json& value) { pass.number(value, MapData::areaNo, 0, double(MapData::areas().size()), 0); });
@@ -574,6 +577,14 @@ std::vector<Session> sessionsOf(const Json& record) {
   // What they kept in a file by themselves was another attempt than what they went on saving.
   if (record["kept"].truth()) return {{round, 0}, {round + unsigned(time), time}};
   return {{round, time}};
+}
+
+Json copyOf(Json record) {
+  std::vector<Session> all = sessionsOf(record);
+  Pass pass(Pass::WRITE);
+  past(pass, record, all);  // for a save of an earlier version
+  record.set("kept", true);
+  return record;
 }
 
 }  // namespace SaveData

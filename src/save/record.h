@@ -19,5 +19,7 @@ int countFaults(const stage::Json& record);
 int takeRecord(const stage::Json& record);
 // The sessions that led to a save, at least one. takeRecord() leaves them to whoever begins the next session.
 std::vector<Session> sessionsOf(const stage::Json& record);
+// The same save, marked as a copy that the game keeps by itself.
+stage::Json copyOf(stage::Json record);
 
 }  // namespace SaveData

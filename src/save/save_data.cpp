@@ -30,22 +30,25 @@ using stage::Json;
 namespace SaveData {
 namespace {
 
-unsigned lastRound = 0;  // the first session of the round before this one
+std::vector<Session> lastRound;  // the sessions that led to its end
 
 void beginRound() {
   sessions = {{g_random_int()}};
   mayReplace.reset();
 }
 
-unsigned roundOf(const Json& record) { return sessionsOf(record).front().number; }
-int timeOf(const Json& record) { return record["gameStats"].at(6).whole(); }
+// The play time at which two games parted; 0 for different rounds.
+int partedAt(const std::vector<Session>& one, const std::vector<Session>& other) {
+  int time = 0;
+  for (const Session& mine : one)
+    for (const Session& theirs : other)
+      if (mine.number == theirs.number) time = std::max(time, std::min(mine.end, theirs.end));
+  return time;
+}
 
 // Whether the later game goes on from the earlier one, or is the same moment of it.
-bool leadsTo(const Json& earlier, const Json& later) {
-  const Session last = sessionsOf(earlier).back();
-  const auto all = sessionsOf(later);
-  return std::any_of(all.begin(), all.end(),
-                     [&](const Session& one) { return one.number == last.number && one.end >= last.end; });
+bool leadsTo(const std::vector<Session>& earlier, const std::vector<Session>& later) {
+  return partedAt(earlier, later) >= earlier.back().end;
 }
 
 }  // namespace
@@ -56,14 +59,15 @@ void init() {
   money = Constants::STARTING_MONEY;
   questNo = 1;
   beginRound();
-  lastRound = 0;
+  lastRound.clear();
 }
 
 // Levels, skills, equipment, food and materials stay. The map starts anew, since tempSave is empty.
 void completeGame() {
   Medals::unlock("quest" + std::to_string(questNo));
   questNo = std::min(questNo + 1, 3);
-  lastRound = sessions.front().number;
+  lastRound = sessions;
+  lastRound.back().end = playTime;
   beginRound();
   MainMenu::gallery = true;
   MainMenu::loadFile = 0;
@@ -99,46 +103,63 @@ bool anyFilled() {
   return false;
 }
 
+constexpr int littlePlay = 120;  // seconds that the game takes no pains to save
+
 // The file into which the present autosave goes before this game saves itself.
 constexpr int NOWHERE = 0;  // it isn't needed any more
 constexpr int LOST = -1;    // it is needed, but all files are full
-static int refugeFrom(const Json& game) {
-  const Json last = savedGame(nameOf(autosave));
-  if (!last["party"].size() || leadsTo(last, game)) return NOWHERE;
-  std::map<int, Json> all;
-  int reached = 0;  // how far the files have this game
-  for (int slot = 1; slot <= files; ++slot) {
-    const Json& file = all[slot] = savedGame(nameOf(slot));
-    if (leadsTo(last, file)) return NOWHERE;
-    if (leadsTo(file, game)) reached = std::max(reached, timeOf(file));
-  }
+static int refugeFrom(const Json& record) {
+  const Json older = savedGame(nameOf(autosave));
+  const auto game = sessionsOf(record), last = sessionsOf(older);
+  if (!older["party"].size() || last.back().end - partedAt(last, game) <= littlePlay) return NOWHERE;
+  std::map<int, std::vector<Session>> saves{{autosave, last}};
+  std::vector<int> copies;  // of the same round
   int free = LOST;
-  int spare = LOST, least = moneyMax;  // the copy that got least far, and how far
-  int furthest = timeOf(last);
-  for (auto& [slot, file] : all) {
-    if (!file["party"].size() && free == LOST) free = slot;
-    if (!file["kept"].truth() || roundOf(file) != roundOf(last)) continue;
-    furthest = std::max(furthest, timeOf(file));
-    // Until this game is saved, a copy may be all that the disk has of it.
-    if (leadsTo(file, game) && timeOf(file) == reached) continue;
-    const int progress = leadsTo(file, last) ? 0 : timeOf(file);
-    if (progress >= least) continue;
-    spare = slot;
-    least = progress;
+  int furthest = last.back().end;
+  int reached = 0;  // how far the files have this game
+  for (int slot = files; slot > 0; --slot) {
+    const Json file = savedGame(nameOf(slot));
+    if (!file["party"].size()) {
+      free = slot;
+      continue;
+    }
+    const auto& save = saves[slot] = sessionsOf(file);
+    if (leadsTo(save, game)) reached = std::max(reached, save.back().end);
+    if (!file["kept"].truth() || save.front().number != last.front().number) continue;
+    copies.push_back(slot);
+    furthest = std::max(furthest, save.back().end);
   }
-  return least < furthest ? spare : free;
+  // The seconds of play that no other save has.
+  auto own = [&](int slot) {
+    int elsewhere = 0;
+    for (auto& [other, save] : saves)
+      if (other != slot) elsewhere = std::max(elsewhere, partedAt(saves[slot], save));
+    return saves[slot].back().end - elsewhere;
+  };
+  if (own(autosave) <= littlePlay) return NOWHERE;
+  int spare = LOST;
+  int least = 30 * 60;  // the most that may be lost with a copy
+  for (int slot : copies) {
+    const int end = saves[slot].back().end, lost = own(slot);
+    // Until this game is saved, a copy may be all that the disk has of it.
+    if (end == reached && leadsTo(saves[slot], game)) continue;
+    if (lost >= least || (lost && end == furthest)) continue;
+    spare = slot;
+    least = lost;
+  }
+  return spare == LOST ? free : spare;
 }
 
 bool costsAutosave(const Json& record) { return refugeFrom(record) == LOST; }
 
 int fileOfLastRound() {
-  if (!lastRound || roundOf(savedGame(nameOf(autosave))) == lastRound) return 0;
-  int found = 0, furthest = -1;
+  if (lastRound.empty() || leadsTo(sessionsOf(savedGame(nameOf(autosave))), lastRound)) return 0;
+  int found = 0, furthest = 0;
   for (int slot = 1; slot <= files; ++slot) {
-    const Json file = savedGame(nameOf(slot));
-    if (roundOf(file) != lastRound || timeOf(file) <= furthest) continue;
+    const auto save = sessionsOf(savedGame(nameOf(slot)));
+    if (save.back().end <= furthest || !leadsTo(save, lastRound)) continue;
     found = slot;
-    furthest = timeOf(file);
+    furthest = save.back().end;
   }
   return found;
 }
@@ -168,7 +189,7 @@ bool saveGame(const std::string& name, Saved saved) {
     write(name, writeRecord(true), saved);
     return true;
   }
-  if (playTime <= playTimeAtLoad + 120) return true;
+  if (playTime <= playTimeAtLoad + littlePlay) return true;
   const Json record = writeRecord(false);
   const int refuge = refugeFrom(record);
   if (refuge == LOST && !mayReplace.value_or(false)) return false;
@@ -177,11 +198,10 @@ bool saveGame(const std::string& name, Saved saved) {
     write(name, record, saved);
     return true;
   }
-  Json older = savedGame(name);
-  older.set("kept", true);
+  const Json older = copyOf(savedGame(name));
   // The autosave is replaced only once its copy is safe. By then a later one may have been written.
   write(nameOf(refuge), older, [name, record, saved](bool copied) {
-    if (copied && !leadsTo(record, savedGame(name))) write(name, record, saved);
+    if (copied && !leadsTo(sessionsOf(record), sessionsOf(savedGame(name)))) write(name, record, saved);
     else if (saved) saved(copied);
   });
   return true;

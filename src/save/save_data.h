@@ -23,14 +23,14 @@ std::string nameOf(int slot);
 // saved(true) is called as soon as the save is safe. In the first two minutes after a game was begun or loaded,
 // autosaves are skipped, and `saved` isn't called.
 //
-// An autosave only replaces one that led to the present game, or to a file. Before it replaces any other, that one is
-// copied to a file. Of each round of a story, two such copies are enough: the attempt that got furthest, and the one
-// that was played last. If all files are full, nothing is saved and the answer is false, until the player agrees that
-// the older autosave is lost.
+// An autosave may replace one of which two minutes at most are neither in the present game nor in a file. Any other is
+// copied to a file first. The copy may take the place of an earlier one of the same round, but not of the one that got
+// furthest, nor of one with half an hour that no other save has. If all files are full, nothing is saved and the answer
+// is false, until the player agrees that the older autosave is lost.
 using Saved = std::function<void(bool)>;
 bool saveGame(const std::string& name = "autosave", Saved saved = {});
 inline std::optional<bool> mayReplace;  // whether the player agrees; empty until he is asked
-// The file that got furthest in the round before this one; 0 if there is none, or if that is still the autosave's.
+// The last file on the way to the end of the round before this one; 0 if there is none, or if the autosave still is.
 int fileOfLastRound();
 // Null for an empty slot.
 stage::Json savedGame(const std::string& name);

@@ -45,15 +45,20 @@ std::string lastSign() {
   return last;
 }
 
+// The level that the heroes ask for in a scene; empty if they name none.
+std::string levelNamedIn(const std::string& scene) {
+  if (!Dialogue::has(scene)) return {};
+  for (const Page& page : Dialogue::scene(scene))
+    if (!page.value.empty()) return page.value;
+  return {};
+}
+
 std::string wayOn() {
   std::string sign = lastSign();
   constexpr int sockets[] = {662, 663, 664};  // of the batteries that open the supervisor's door
   if (sign == "security" && std::all_of(std::begin(sockets), std::end(sockets), FieldState::on)) sign = "bossDoor";
   if (sign == "heights") sign = "upThere";  // who comes up the back way sees this one first
-  std::string level;
-  if (Dialogue::has(sign))
-    for (const Page& page : Dialogue::scene(sign)) level += page.value;
-  return text("goals." + sign, {level});
+  return text("goals." + sign, {levelNamedIn(sign)});
 }
 
 class GoalsPage : public MenuPage {

@@ -402,6 +402,6 @@ void Maps::draw(Canvas& canvas) const {
   besideArt->ground.draw(canvas);
   besideArt->drawMoving(canvas, double(stage::ticks()));
   besideArt->crowns.draw(canvas);
-  besideArt->roofs.draw(canvas);
+  if (!inCave) besideArt->roofs.draw(canvas);  // a cave goes on in the next screen
   canvas.pop();
 }

@@ -348,7 +348,7 @@ TEST_F(Field, AHastyPlayerClosesNothingUnreadAndBeginsNoFight) {
       }
     };
     play("key up");
-    hammer({3, 2}, 2);
+    hammer({3, 2}, 9);
     EXPECT_TRUE(Game::maps->menu.showsTreasure()) << keys;
     play("wait 20");
     hammer({3, 2}, 1);

@@ -346,6 +346,7 @@ void MapMenu::moreText() { textbox->moreText(); }
 // ---------------------------------------------------------------- rewards
 
 void MapMenu::showTreasure(const Goods& goods, Treasure mode, const Goods& paid) {
+  stage::ignoreHammering();  // the box would be closed unread
   currentMenu.clear();
   clearMenus();
   if (mode != WANTED)

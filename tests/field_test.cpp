@@ -427,6 +427,16 @@ TEST_F(Field, NobodyWakesUpInAWall) {
   play("map 13 3 1\nexpect Maps.x=3\nexpect Maps.y=3\nmap 13 5 3\nexpect Maps.x=4\nmap 13 5 7\nexpect Maps.y=7");
 }
 
+TEST_F(Field, BlocksLeaveTheGoalsOfAnEarlierVersion) {
+  for (int goal : {6, 7}) {
+    lay(13, "place: 1 6\n", {"", "", "", "...:::o......."}, "push0 4 3\n");
+    FieldState::blockData[13][0] = {goal, 3};
+    play("map 13");
+    EXPECT_EQ(tile(goal, 3) == PUSH_BLOCK, goal == 6);
+    EXPECT_EQ(Game::maps->isSolved(), goal == 6);
+  }
+}
+
 TEST_F(Field, WhoeverTriesTheOtherWayOfWalkingIsAskedOnce) {
   lay(13, "place: 1 6\n", {}, "");
   Maps::offered = {};

@@ -123,6 +123,7 @@ void Maps::build() {
   rockRoof->y = 0;
   for (auto& one : screen->roofs) rockRoof->y = std::max(rockRoof->y, (one.to.y + 1.0) * CELL_HEIGHT);
   darkLevel = screen->count("torch");
+  forgetOldGoals();
   MapData::init(*this);
   layGround();
   placeThings();
@@ -132,6 +133,15 @@ void Maps::build() {
   checkSwitches();
   sortByFeet();
   prepareNeighbours();
+}
+
+// Screens change from one version to the next. Blocks that a save keeps on goals of an earlier one start anew.
+void Maps::forgetOldGoals() {
+  auto isGoal = [this](auto& block) { return screen->at(block.second) == 'o'; };
+  auto solved = blockData.find(screenNo());
+  if (solved == blockData.end() || std::all_of(solved->second.begin(), solved->second.end(), isGoal)) return;
+  blockData.erase(solved);
+  blockDataLoad.clear();
 }
 
 void Maps::layGround() {

@@ -112,6 +112,7 @@ class Maps : public stage::Clip, public FieldState {
 
  private:
   void build();
+  void forgetOldGoals();
   void layGround();
   void placeThings();
   void laySpaces();

@@ -417,6 +417,10 @@ TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
   EXPECT_FALSE(SaveData::costsAutosave({}));
   Main::initState();
   EXPECT_EQ(playOn(18).back(), 18);
+
+  load(7);
+  SaveData::completeGame();
+  EXPECT_EQ(SaveData::fileOfLastRound(), 0) << "whether this round may save itself is asked first";
 }
 
 // Games are begun, played, finished, saved and loaded at random in two windows, and killed between two writes. Whatever

@@ -153,7 +153,8 @@ static int refugeFrom(const Json& record) {
 bool costsAutosave(const Json& record) { return refugeFrom(record) == LOST; }
 
 int fileOfLastRound() {
-  if (lastRound.empty() || leadsTo(sessionsOf(savedGame(nameOf(autosave))), lastRound)) return 0;
+  const bool saved = sessionsOf(savedGame(nameOf(autosave))).front().number == sessions.front().number;
+  if (lastRound.empty() || !saved) return 0;
   int found = 0, furthest = 0;
   for (int slot = 1; slot <= files; ++slot) {
     const auto save = sessionsOf(savedGame(nameOf(slot)));

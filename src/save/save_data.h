@@ -30,7 +30,8 @@ std::string nameOf(int slot);
 using Saved = std::function<void(bool)>;
 bool saveGame(const std::string& name = "autosave", Saved saved = {});
 inline std::optional<bool> mayReplace;  // whether the player agrees; empty until he is asked
-// The last file on the way to the end of the round before this one; 0 if there is none, or if the autosave still is.
+// The last file on the way to the end of the round before this one; 0 if there is none, or before this one has saved
+// itself.
 int fileOfLastRound();
 // Null for an empty slot.
 stage::Json savedGame(const std::string& name);

@@ -517,6 +517,21 @@ TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
   }
 }
 
+TEST_F(Save, ByHandIntoTheFileOfACopyKeepsTheAutosave) {
+  SaveData::playTime = 1000;
+  SaveData::saveGame();
+  const Json older = SaveData::savedGame("autosave");
+  SaveData::completeGame();
+  SaveData::saveGame();
+  SaveData::saveGame("file1");
+  waitForStores();
+  EXPECT_EQ(SaveData::savedGame("autosave"), older);
+  SaveData::saveGame();
+  waitForStores();
+  EXPECT_TRUE(SaveData::isFilled(2));
+  EXPECT_NE(SaveData::savedGame("autosave"), older);
+}
+
 TEST_F(Save, ClosingTheWindowWaitsForBothWrites) {
   SaveData::playTime = 1000;
   SaveData::saveGame();

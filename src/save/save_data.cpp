@@ -185,7 +185,9 @@ static void write(const std::string& name, const Json& record, const Saved& save
 }
 
 bool saveGame(const std::string& name, Saved saved) {
+  static std::string copying;  // the file to which an older autosave is on its way: in the cloud that takes seconds
   if (name != nameOf(autosave)) {
+    if (name == copying) copying.clear();  // the player has chosen the same one
     MapMenu::completeTip(3);
     write(name, writeRecord(true), saved);
     return true;
@@ -200,9 +202,11 @@ bool saveGame(const std::string& name, Saved saved) {
     return true;
   }
   const Json older = copyOf(savedGame(name));
+  copying = nameOf(refuge);
   // The autosave is replaced only once its copy is safe. By then a later one may have been written.
-  write(nameOf(refuge), older, [name, record, saved](bool copied) {
-    if (copied && !leadsTo(sessionsOf(record), sessionsOf(savedGame(name)))) write(name, record, saved);
+  write(copying, older, [name, record, saved, file = copying](bool copied) {
+    const bool later = leadsTo(sessionsOf(record), sessionsOf(savedGame(name)));
+    if (copied && file == copying && !later) write(name, record, saved);
     else if (saved) saved(copied);
   });
   return true;

@@ -75,8 +75,7 @@ class Head : public Clip {
   }
   void draw(Canvas& canvas) const override {
     const Maps& maps = *menu.maps;
-    // Whoever stands in a screen that slides in from the north would hang over the frame.
-    if (story.fillsTop() || maps.y < 0) return;
+    if (story.fillsTop()) return;
     stage::Tint tint;
     if (const Clip* page = menu.openPage()) {
       const Clip* panels = page->find("ground");
@@ -88,15 +87,19 @@ class Head : public Clip {
     }
     for (auto& one : maps.things->children()) {
       if (!one->visible || !standsHigh(*one)) continue;
+      // Whoever goes north out of the screen, or slides with it, fades over the frame.
+      const double beyond = std::max(FOOT - one->y, 0.0) + std::max(-maps.y, 0.0);
+      canvas.pushLayer(float(std::max(1 - beyond / CELL_HEIGHT, 0.0)));
       canvas.push(Matrix::at(maps.x + one->x, maps.y + one->y), tint);
       one->draw(canvas);
+      canvas.pop();
       canvas.pop();
     }
   }
 
  private:
   bool standsHigh(const Clip& one) const {
-    if (const auto* hero = dynamic_cast<const MapPlayer*>(&one)) return hero->cell.inside() && hero->cell.y <= 1;
+    if (const auto* hero = dynamic_cast<const MapPlayer*>(&one)) return hero->cell.y <= 1;
     const auto* foe = dynamic_cast<const MapFoe*>(&one);
     return foe && foe->cell.y <= 2 && !menu.maps->isDark();  // the night doesn't reach beyond the field
   }

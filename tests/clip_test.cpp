@@ -34,6 +34,50 @@ TEST_F(Ticks, NewClipsRunTheirFirstScriptInTheTickThatMadeThem) {
   EXPECT_EQ(ticks(1), "a2 b1 ");
 }
 
+// Guards against hasty presses must not make a button seem dead.
+TEST_F(Ticks, WhoeverKeepsPressingIsHeardAgain) {
+  int heard = 0;
+  std::function<void()> guard;
+  auto answer = [&] {
+    ++heard;
+    guard();
+  };
+  Clip& button = stage::root().make<Clip>("button");
+  button.hitBox = {0, 0, 50, 50};
+  button.onPress = answer;
+  stage::listen(stage::Input::keyDown, [&](const stage::Input&) { answer(); });
+  struct Row {
+    void (*guard)();
+    int gap, heard;
+  };
+  for (auto& [call, gap, expected] : {Row{stage::ignoreDoubleClick, 6, 5}, Row{stage::ignoreDoubleClick, 17, 6},
+                                      Row{stage::ignoreHammering, 6, 2}, Row{stage::ignoreHammering, 17, 2}})
+    for (bool key : {false, true}) {
+      guard = call;
+      heard = 0;
+      ticks(70);
+      for (int at = 0; at < 90; at += gap) {
+        const stage::Point on = button.toCanvas({at % 5 + 20.0, 20});  // the hand trembles
+        if (key) stage::input({stage::Input::keyDown, on, "return"});
+        else stage::input({stage::Input::press, on, {}, at > 0 && gap <= 15});
+        stage::input({stage::Input::release, on});
+        ticks(gap);
+      }
+      EXPECT_EQ(heard, expected) << gap << key;
+    }
+}
+
+TEST_F(Ticks, APressThatCorrectsTheLastOneCounts) {
+  Clip& panel = stage::root().make<Clip>("panel");
+  panel.hitBox = {0, 0, 200, 200};
+  panel.onPress = [] {};
+  Clip& close = panel.make<Clip>("close");
+  close.hitBox = {100, 100, 20, 20};
+  close.onPress = [this] { told += "closed"; };
+  for (double x : {95, 105}) stage::input({stage::Input::press, panel.toCanvas({x, 110}), {}, x == 105});
+  EXPECT_EQ(ticks(1), "closed");
+}
+
 TEST_F(Ticks, AJumpRunsItsTargetInTheSameTickAndTheLastOneWins) {
   Clip& clip = film("a", 9);
   clip.at(1, [&] {

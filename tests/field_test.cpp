@@ -355,7 +355,7 @@ TEST_F(Field, AHastyPlayerClosesNothingUnreadAndBeginsNoFight) {
     EXPECT_FALSE(Game::maps->menu.showsTreasure()) << keys;
     play(keys ? "key right 4\nwait 20" : "walk 4 3");
     play("expect Maps.talking=true");
-    hammer({5, 3}, 20);
+    hammer({5, 3}, 9);
     play("expect Maps.talking=false\nwait 40\nexpect Game.mode=map");
     hammer({5, 3}, 1);
     play("until Game.mode=battle 60");

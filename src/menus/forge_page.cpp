@@ -173,7 +173,6 @@ void quickForge(MapMenu& menu, Equip& piece, std::function<void()> goBack) {
   if (!piece.hasMaterials()) return menu.splash->refuse(text("splash.noitems"));
   menu.previousChoice = categoryOf(piece);
   if (!menu.openMenu("forge")) return;
-  stage::ignoreDoubleClick();
   auto& page = *static_cast<ForgePage*>(menu.openPage());
   page.goBack = std::move(goBack);
   page.selectForgeEquip(piece);

@@ -70,7 +70,6 @@ void HeroPage::selectPlayer(Player& chosen) {
 
 void HeroPage::open(MapMenu& menu, const std::string& name, Player& hero, std::function<void()> goBack) {
   if (!menu.openMenu(name)) return;
-  stage::ignoreDoubleClick();
   auto& page = *static_cast<HeroPage*>(menu.openPage());
   page.goBack = std::move(goBack);
   page.selectPlayer(hero);

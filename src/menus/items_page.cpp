@@ -323,7 +323,6 @@ void resetStatBoostingItems(Player& hero) {
 
 void openFood(MapMenu& menu, std::function<void()> goBack) {
   if (!menu.openMenu("items")) return;
-  stage::ignoreDoubleClick();
   auto& page = *static_cast<ItemsPage*>(menu.openPage());
   page.goBack = std::move(goBack);
   page.selectItem(FOOD);

@@ -32,18 +32,25 @@ struct KeyHolder {
 constexpr int doubleClick = 15, slowDoubleClick = 20;
 bool isNear(Point one, Point other) { return std::hypot(one.x - other.x, one.y - other.y) < 24; }
 
-// Presses at one place, or taps on one key, each within half a second of the last.
+// Presses at one place, or taps on one key, without a pause.
 struct Series {
   long last = -100;
   Input latest{Input::leave};
-  bool over = false;  // the rest of it doesn't count
+  long ignoredUntil = 0;  // a tick, unless the player pauses before
+};
+
+// The name of a thing that answers presses, and the names of all that it lies in: many menus are built anew after a
+// press, but keep their names. Both are empty for bare ground.
+struct Thing {
+  std::string name{}, menu{};
+  bool isElsewhere(const Thing& other) const { return name != other.name && menu != other.menu; }
 };
 
 // What answered the last press that didn't hit bare ground.
 struct Answer {
   long tick = -100;
   Point at{};
-  std::string thing{}, menu{};
+  Thing by{};
 };
 
 struct State {
@@ -152,39 +159,39 @@ void hover() {
 long join(Series& series, const Input& what) {
   const bool same = what.key == series.latest.key && (!what.key.empty() || isNear(what.at, series.latest.at));
   const long gap = same ? state().ticks - series.last : 1000;
-  if (gap > doubleClick) series.over = false;
+  if (gap > slowDoubleClick) series.ignoredUntil = 0;
   series.last = state().ticks;
   series.latest = what;
   return gap;
 }
 
 // See ignoreDoubleClick().
-bool justSettled() { return state().ticks - state().settled <= slowDoubleClick; }
+bool justSettled() { return state().ticks - state().settled <= doubleClick; }
 
-// The names of all that a thing lies in. Many menus are built anew after a press, but keep their names.
-std::string menuOf(const Clip* thing) {
-  std::string names;
-  while (thing && (thing = thing->parent())) names += thing->name + '.';
-  return names;
+Thing thingAt(Point there) {
+  const Clip* clip = touchedAt(there);
+  while (clip && !clip->onPress && !clip->onClick && !clip->onRelease) clip = clip->parent();
+  Thing found;
+  if (clip) found.name = clip->name;
+  while (clip && (clip = clip->parent())) found.menu += clip->name + '.';
+  return found;
 }
 
 // Whether a press comes so soon after the last one that the player can't mean what has appeared there since: another
-// thing in another menu. He can mean "Back" twice.
+// thing in another menu. He can mean "Back" twice, or a button that he has just missed.
 bool comesTooSoon(const Answer& now, const Answer& last) {
-  return now.tick - last.tick <= slowDoubleClick && isNear(now.at, last.at) && now.menu != last.menu &&
-         now.thing != last.thing;
+  return now.tick - last.tick <= slowDoubleClick && isNear(now.at, last.at) && now.by.isElsewhere(last.by) &&
+         thingAt(last.at).isElsewhere(last.by);
 }
 
 void press(const Input& what) {
   auto& s = state();
   const long gap = join(s.clicks, what);
-  if (what.again && s.clicks.over) return;
   const bool isSecond = what.again || gap > doubleClick;  // within half a second the window tells
-  if (isSecond && gap <= slowDoubleClick && justSettled() && isNear(what.at, s.settledAt)) return;
-  const Clip* thing = s.under.get();
-  while (thing && !thing->onPress && !thing->onClick && !thing->onRelease) thing = thing->parent();
-  if (thing) {
-    const Answer now{s.ticks, what.at, thing->name, menuOf(thing)};
+  if (isSecond && s.ticks <= s.clicks.ignoredUntil) return;
+  if (what.again && justSettled() && isNear(what.at, s.settledAt)) return;
+  const Answer now{s.ticks, what.at, thingAt(what.at)};
+  if (!now.by.menu.empty()) {
     if (isSecond && comesTooSoon(now, s.answer)) return;
     s.answer = now;
   }
@@ -234,7 +241,7 @@ void handle(Input what) {
     const long gap = join(s.taps, what);
     // Keys that press things are guarded like the pointer.
     const bool presses = what.key == "return" || what.key == "space";
-    what.again = presses && (s.taps.over || (gap <= slowDoubleClick && justSettled()));
+    what.again = presses && (s.ticks <= s.taps.ignoredUntil || (gap <= doubleClick && justSettled()));
   }
   switch (what.kind) {
     case Input::move:
@@ -297,7 +304,7 @@ void ignoreDoubleClick() {
 }
 void ignoreHammering() {
   ignoreDoubleClick();
-  state().clicks.over = state().taps.over = true;
+  state().clicks.ignoredUntil = state().taps.ignoredUntil = state().ticks + 2 * ticksPerSecond;
 }
 void input(Input what) { state().inputs.push_back(std::move(what)); }
 

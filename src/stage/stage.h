@@ -60,11 +60,14 @@ struct Input {
   bool again = false;  // the second press of a double click, and any after it; a key that is held
 };
 void input(Input what);
-// A press doesn't count if it hits another menu than the last one at this place, less than a second before. Within one
-// menu, call this where the second press of a double click would do harm: it is then ignored.
+// A press doesn't count if it hits what has appeared in place of another menu less than 0.7 s after the last one. Two
+// calls ignore more: presses near this place, and taps on the enter and space keys.
+//
+// Where the second press of a double click would do harm within one menu, like paying twice. It is ignored for half a
+// second; a player who presses calmly is always heard.
 void ignoreDoubleClick();
-// Call this after closing what was read: presses at this place, and taps on the same key, are then ignored until the
-// player pauses for half a second.
+// Where a text ends or a question opens, which may come unexpected while the player still pages. Whoever presses on
+// isn't heard until he pauses for 0.7 s, or at most for 2 s.
 void ignoreHammering();
 Point pointer();  // on the canvas
 bool pressed();

@@ -281,7 +281,7 @@ void MapMenu::quitFromGameOver() {
 
 bool MapMenu::openMenu(const std::string& name) {
   if (SaveMenu::busy) return false;
-  stage::ignoreHammering();  // a second press on the same button would close the page, or open it again
+  stage::ignoreDoubleClick();  // a second press on the same button would close the page, or open it again
   hideTip();
   clearMenus();
   maps->halt();
@@ -314,7 +314,7 @@ void MapMenu::clearMenus() {
 
 void MapMenu::closeMenus() {
   if ((currentMenu.empty() && !treasurebox) || SaveMenu::busy) return;
-  stage::ignoreHammering();  // one who closes a page so must not also walk the hero
+  stage::ignoreDoubleClick();  // one who closes a page so must not also walk the hero
   currentMenu.clear();
   clearMenus();
   maps->highlight();

@@ -169,7 +169,7 @@ void BattleMenu::selectSkill(Battle::Selected command) {
   if (command.spell == Spells::flee) static_cast<Crosshair&>(*crosshairs.back()).question = text("battle.runAway");
   commandMenu->why = command.target() == Target::DEAD_ALLY && crosshairs.empty() ? text("battle.nobodyAsleep") : "";
   cursor->toTop();
-  stage::ignoreHammering();  // a double click doesn't also press what lies under the list
+  stage::ignoreDoubleClick();  // a double click doesn't also press what lies under the list
 }
 
 void BattleMenu::selectTarget(Target* target) {
@@ -236,7 +236,7 @@ void BattleMenu::endTurn() {
 }
 
 void BattleMenu::cancelSelection() {
-  stage::ignoreHammering();  // the commands lie under the same button
+  stage::ignoreDoubleClick();  // the commands lie under the same button
   Spell::SUMMON = false;
   emptyCursor();
   commandMenu->show(CommandMenu::COMMANDS);

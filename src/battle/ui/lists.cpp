@@ -63,7 +63,7 @@ void BattleMenu::hideSkillMenus() {
 
 void BattleMenu::openList(IconPanel& panel) {
   panel.open();
-  stage::ignoreHammering();  // a double click doesn't close it again
+  stage::ignoreDoubleClick();  // a double click doesn't close it again
   giveWay(panel.x + panel.hitBox.x + panel.hitBox.width);
 }
 

@@ -163,6 +163,8 @@ TEST_F(Field, ALeverOpensADoorAndClosesItAgain) {
     EXPECT_EQ(tile(8, 3), open ? FREE : WALL);
     EXPECT_EQ(tile(10, 5), open ? WALL : FREE);
   }
+  play("map 13 7 3\nwait 40\nwalk 8 3\nexpect Maps.x=8");
+  EXPECT_GT(Game::maps->player->depth(), Game::maps->things->find("door0")->depth()) << "the open door hides the hero";
 }
 
 TEST_F(Field, ToolsKeysAndTorches) {

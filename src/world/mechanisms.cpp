@@ -39,6 +39,7 @@ void Barrier::script() {
       break;
     case CLOSES:
       ++maps.busy;
+      stand();
       break;
     case OPEN - 1:
       if (look == "door-steel") Medals::unlock("powerup");
@@ -47,8 +48,8 @@ void Barrier::script() {
     case CLOSED:
       stop();
       state = frame() == OPEN;
-      if (state) tile(plan.says("into") ? CAVE_ENTRANCE : FREE);
-      else tile(WALL);
+      tile(!state ? WALL : plan.says("into") ? CAVE_ENTRANCE : FREE);
+      if (state) y = cell.y * CELL_HEIGHT + 2;  // sorted behind the hero
       --maps.busy;
       obey(maps.holds(plan.when));
       break;
@@ -62,7 +63,7 @@ void Barrier::draw(stage::Canvas& canvas) const {
   double sunk = 0;
   if (frame() >= CLOSES) sunk = 1 - (frame() - CLOSES) / 7.0;
   else if (frame() >= OPENS) sunk = (frame() - OPENS) / 7.0;
-  if (sunk > 0) canvas.picture(open, {}, {float(sunk)});
+  if (sunk > 0) canvas.picture(open, stage::Matrix::at(0, cell.y * CELL_HEIGHT + FOOT - y), {float(sunk)});
   if (sunk >= 1) return;
   stage::Box box = picture.box();
   canvas.pushClip({box.x, box.y, box.width, box.height});

@@ -279,7 +279,7 @@ double BodyView::fade(const TargetMC& clip, const Motion& motion, int frame) {
 // its own.
 void BodyView::smooth(const TargetMC& clip, const Motion& motion, int frame, Stance& now) {
   const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
-  if (motion.first != began || frame < shown) {
+  if (&motion != began || frame < shown) {
     const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
     const bool watched = stage::ticks() - seenTick <= 4;  // a slow machine leaves out three pictures in a row
     const bool glides = watched && goesOn && !figure.burrows();
@@ -287,7 +287,7 @@ void BodyView::smooth(const TargetMC& clip, const Motion& motion, int frame, Sta
     leftPose = {};
     if (watched && goesOn && posed.part > 0.5) leftPose = {posed.next, posed.nextAt};
     else if (watched && goesOn) leftPose = {posed.name, posed.at};
-    began = motion.first;
+    began = &motion;
     leftAt = stage::ticks();
   }
   shown = frame;

@@ -49,13 +49,13 @@ class BodyView {
   anim::Figure figure;
   anim::Antics antics;  // of heroes
   std::vector<std::pair<std::string, std::string>> worn;
-  double start = 0;            // offset in ticks, so that not all breathe together
-  int variant = -1;            // that the figure was made for; -1: none yet
-  stage::Point aim;            // where it strikes, on the battle stage
-  int began = 0;               // the first frame of its present motion
-  int shown = 0;               // the frame that was drawn last
-  stage::Point seen, left;     // where it was drawn last; the jump from there into the present motion
-  anim::Pose posed, leftPose;  // the same for its pose
+  double start = 0;                     // offset in ticks, so that not all breathe together
+  int variant = -1;                     // that the figure was made for; -1: none yet
+  stage::Point aim;                     // where it strikes, on the battle stage
+  const anim::Motion* began = nullptr;  // its present motion
+  int shown = 0;                        // the frame that was drawn last
+  stage::Point seen, left;              // where it was drawn last; the jump from there into the present motion
+  anim::Pose posed, leftPose;           // the same for its pose
   long leftAt = 0, seenTick = -100;
   long asleepSince = -1, wholeAt = -100;  // wholeAt: the last tick before it fades
   bool away = true;                       // out of sight: only then the next ENTER motion plays

@@ -101,6 +101,3 @@ TEST(Text, EndsInMoreThanOneTinyWord) {
 }
 
 }  // namespace
-
-// Fontconfig never frees its tables, which the leak sanitizer would report.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }

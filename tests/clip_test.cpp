@@ -36,34 +36,31 @@ TEST_F(Ticks, NewClipsRunTheirFirstScriptInTheTickThatMadeThem) {
 
 // Guards against hasty presses must not make a button seem dead.
 TEST_F(Ticks, WhoeverKeepsPressingIsHeardAgain) {
-  int heard = 0;
-  std::function<void()> guard;
+  int heard = 0, ignored = 0;
   auto answer = [&] {
     ++heard;
-    guard();
+    stage::ignoreDoubleClick(ignored);
   };
   Clip& button = stage::root().make<Clip>("button");
   button.hitBox = {0, 0, 50, 50};
   button.onPress = answer;
   stage::listen(stage::Input::keyDown, [&](const stage::Input&) { answer(); });
   struct Row {
-    void (*guard)();
-    int gap, heard;
+    int ignored, gap, heard;
   };
-  for (auto& [call, gap, expected] : {Row{stage::ignoreDoubleClick, 6, 5}, Row{stage::ignoreDoubleClick, 17, 6},
-                                      Row{stage::ignoreHammering, 6, 2}, Row{stage::ignoreHammering, 17, 2}})
+  for (auto& row : {Row{15, 6, 5}, Row{15, 17, 6}, Row{60, 6, 2}, Row{60, 17, 2}, Row{60, 21, 5}})
     for (bool key : {false, true}) {
-      guard = call;
+      ignored = row.ignored;
       heard = 0;
       ticks(70);
-      for (int at = 0; at < 90; at += gap) {
+      for (int at = 0; at < 90; at += row.gap) {
         const stage::Point on = button.toCanvas({at % 5 + 20.0, 20});  // the hand trembles
         if (key) stage::input({stage::Input::keyDown, on, "return"});
-        else stage::input({stage::Input::press, on, {}, at > 0 && gap <= 15});
+        else stage::input({stage::Input::press, on, {}, at > 0 && row.gap <= 15});
         stage::input({stage::Input::release, on});
-        ticks(gap);
+        ticks(row.gap);
       }
-      EXPECT_EQ(heard, expected) << gap << key;
+      EXPECT_EQ(heard, row.heard) << row.ignored << ' ' << row.gap << ' ' << key;
     }
 }
 

@@ -66,8 +66,6 @@ struct State {
   Link<Clip> under, pressed;  // below the pointer; where the button went down
   int longPress = 0;          // the timer for onLongPress
   bool pressedLong = false;
-  long settled = -100;  // tick and place of the last ignoreDoubleClick()
-  Point settledAt;
   Answer answer;
   Series clicks, taps;
   std::vector<KeyHolder> keyHolders;  // the last one has the keys
@@ -165,9 +163,6 @@ long join(Series& series, const Input& what) {
   return gap;
 }
 
-// See ignoreDoubleClick().
-bool justSettled() { return state().ticks - state().settled <= doubleClick; }
-
 Thing thingAt(Point there) {
   const Clip* clip = touchedAt(there);
   while (clip && !clip->onPress && !clip->onClick && !clip->onRelease) clip = clip->parent();
@@ -189,7 +184,6 @@ void press(const Input& what) {
   const long gap = join(s.clicks, what);
   const bool isSecond = what.again || gap > doubleClick;  // within half a second the window tells
   if (isSecond && s.ticks <= s.clicks.ignoredUntil) return;
-  if (what.again && justSettled() && isNear(what.at, s.settledAt)) return;
   const Answer now{s.ticks, what.at, thingAt(what.at)};
   if (!now.by.menu.empty()) {
     if (isSecond && comesTooSoon(now, s.answer)) return;
@@ -238,10 +232,9 @@ void tellListeners(const Input& what) {
 void handle(Input what) {
   auto& s = state();
   if (what.kind == Input::keyDown && !what.again) {
-    const long gap = join(s.taps, what);
+    join(s.taps, what);
     // Keys that press things are guarded like the pointer.
-    const bool presses = what.key == "return" || what.key == "space";
-    what.again = presses && (s.ticks <= s.taps.ignoredUntil || (gap <= doubleClick && justSettled()));
+    what.again = (what.key == "return" || what.key == "space") && s.ticks <= s.taps.ignoredUntil;
   }
   switch (what.kind) {
     case Input::move:
@@ -297,15 +290,11 @@ void setStill(bool still) { state().still = still; }
 bool still() { return state().still; }
 Point pointer() { return state().pointer; }
 bool pressed() { return state().down; }
-void ignoreDoubleClick() {
+void ignoreDoubleClick(int ticks) {
   auto& s = state();
-  s.settled = s.ticks;
-  s.settledAt = s.pointer;
+  for (Series* one : {&s.clicks, &s.taps}) one->ignoredUntil = std::max(one->ignoredUntil, s.ticks + ticks);
 }
-void ignoreHammering() {
-  ignoreDoubleClick();
-  state().clicks.ignoredUntil = state().taps.ignoredUntil = state().ticks + 2 * ticksPerSecond;
-}
+void ignoreHammering() { ignoreDoubleClick(2 * ticksPerSecond); }
 void input(Input what) { state().inputs.push_back(std::move(what)); }
 
 void clear() {

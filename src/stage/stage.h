@@ -61,13 +61,12 @@ struct Input {
 };
 void input(Input what);
 // A press doesn't count if it hits what has appeared in place of another menu less than 0.7 s after the last one. Two
-// calls ignore more: presses near this place, and taps on the enter and space keys.
+// calls ignore more: for some ticks, presses at the place of the last one, and repeated taps on enter or space. Whoever
+// pauses for 0.7 s is always heard.
 //
-// Where the second press of a double click would do harm within one menu, like paying twice. It is ignored for half a
-// second; a player who presses calmly is always heard.
-void ignoreDoubleClick();
-// Where a text ends or a question opens, which may come unexpected while the player still pages. Whoever presses on
-// isn't heard until he pauses for 0.7 s, or at most for 2 s.
+// Where the second press of a double click would do harm within one menu, like paying twice.
+void ignoreDoubleClick(int ticks = 15);
+// Where a text ends or a question opens, which may come unexpected while the player still pages. Lasts for 2 s.
 void ignoreHammering();
 Point pointer();  // on the canvas
 bool pressed();

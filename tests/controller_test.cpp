@@ -89,6 +89,17 @@ TEST_F(OnScreenKeys, ButtonsArePressedAndLetGo) {
   ASSERT_TRUE(Game::maps->menu.isTalking());
   play("press button_interact\nwait 20");
   EXPECT_FALSE(Game::maps->menu.isTalking());
+  // Taps that walk the hero on don't pause for the speech that they close.
+  Game::maps->menu.showText("save.failed");
+  play("move button_right\nwait 30");
+  const int column = Game::maps->player->cell.x;
+  for (bool again : {false, true, true, true}) {
+    stage::input({stage::Input::press, stage::pointer(), {}, again});
+    play("wait 3");
+    stage::input({stage::Input::release, stage::pointer()});
+    play("wait 7");
+  }
+  EXPECT_EQ(Game::maps->player->cell.x, column + 4);
   Controller::showController(false);
   EXPECT_FALSE(keys->visible);
 }

@@ -28,7 +28,7 @@ constexpr stage::Box BOX{113, -35, 640, 125};
 MapText::MapText(MapMenu& menu) : Clip("textbox"), menu(menu) {
   visible = false;
   hitBox = BOX;
-  onPress = [this] { moreText(); };
+  onPress = [&menu] { menu.maps->clearText(); };
 }
 
 void MapText::show(const std::string& key, int emotion, const std::string& value) {
@@ -154,7 +154,6 @@ void MapText::moreText() {
     waiting.pop_front();
     return scene(next);
   }
-  stage::ignoreHammering();                // the next press may hit the foe that the heroes have just warned of
   if (wasScene) menu.maps->forgetFight();  // it may have been a warning, so a fight needs a press of its own
 }
 

@@ -114,6 +114,9 @@ void Maps::clearText(bool advance) {
   if (!menu.isTalking()) return;
   if (advance) menu.dropPages();
   menu.moreText();
+  // The next press may hit the foe that the heroes have just warned of. Whoever walks on instead of paging has read
+  // what he wanted.
+  if (!advance && !menu.isTalking()) stage::ignoreHammering();
 }
 
 void Maps::measureWays(bool anywhere) {

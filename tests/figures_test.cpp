@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "anim/backdrop.h"
 #include "anim/figure.h"
 #include "anim/icon_art.h"

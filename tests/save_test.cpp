@@ -345,7 +345,7 @@ TEST_F(Save, AutosaveWaitsTwoMinutes) {
   }
 }
 
-TEST_F(Save, AnAutosaveReplacesOnlyAnEarlierMomentOfItsStory) {
+TEST_F(Save, AnAutosaveThatIsStillNeededIsCopiedFirst) {
   using Money = std::vector<int>;  // in file 1, 2, 3, 4 and the autosave; -1 for none
   auto kept = [] {
     Money all;

@@ -14,7 +14,7 @@ class BattleStage : public stage::Clip {
 
   std::vector<stage::Link<TargetMC>> targetMCs;
   std::vector<stage::Link<SpellMC>> spellMCs;
-  // What the field looks like that the party has left: kept here, it needn't be painted anew after the battle.
+  // The ScreenLook of the field that the party has left: kept here, it needn't be painted anew after the battle.
   std::shared_ptr<const void> field;
 
   // The number of busy clips. If there is none, calls Battle::runBattle().

@@ -280,13 +280,13 @@ double BodyView::fade(const TargetMC& clip, const Motion& motion, int frame) {
 void BodyView::smooth(const TargetMC& clip, const Motion& motion, int frame, Stance& now) {
   const stage::Point here{clip.x + now.moved.x, clip.y + now.moved.y};
   if (&motion != began || frame < shown) {
-    const bool goesOn = motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL;
     const bool watched = stage::ticks() - seenTick <= 4;  // a slow machine leaves out three pictures in a row
-    const bool glides = watched && goesOn && !figure.burrows();
-    left = glides ? stage::Point{seen.x - here.x, seen.y - here.y} : stage::Point{};
+    const bool goesOn =
+        watched && (motion.kind == Motion::STAND || motion.kind == Motion::MOVE || motion.kind == Motion::FALL);
+    left = {};
     leftPose = {};
-    if (watched && goesOn && posed.part > 0.5) leftPose = {posed.next, posed.nextAt};
-    else if (watched && goesOn) leftPose = {posed.name, posed.at};
+    if (goesOn && !figure.burrows()) left = {seen.x - here.x, seen.y - here.y};
+    if (goesOn) leftPose = posed.part > 0.5 ? anim::Pose{posed.next, posed.nextAt} : anim::Pose{posed.name, posed.at};
     began = &motion;
     leftAt = stage::ticks();
   }
@@ -321,7 +321,7 @@ static int circleOf(const TargetMC& clip, const Motion& motion) {
 static anim::Antics::Now doing(const TargetMC& clip, const Motion& motion, int frame) {
   const double progress = motion.progress(frame);
   anim::Antics::Now now{clip.name, motion.label, progress, motion.kind == Motion::STAND, clip.zombieMode};
-  if (clip.freeze) {  // which also ends a gag
+  if (clip.freeze) {  // ice also ends a gag
     now.motion = "freeze";
     now.stands = false;
   }

@@ -36,7 +36,7 @@ constexpr const char* WAY[] = {"defeatedOak",     "golemAsleep", "whitefallJewel
                                "skyBridge"};
 
 // The last of these scenes that was seen in this round.
-std::string lastSign() {
+std::string lastScene() {
   std::string last = "story";
   for (const std::string scene : WAY)
     for (auto& [number, screen] : Screens::all())
@@ -54,11 +54,11 @@ std::string levelNamedIn(const std::string& scene) {
 }
 
 std::string wayOn() {
-  std::string sign = lastSign();
+  std::string scene = lastScene();
   constexpr int sockets[] = {662, 663, 664};  // of the batteries that open the supervisor's door
-  if (sign == "security" && std::all_of(std::begin(sockets), std::end(sockets), FieldState::on)) sign = "bossDoor";
-  if (sign == "heights") sign = "upThere";  // who comes up the back way sees this one first
-  return text("goals." + sign, {levelNamedIn(sign)});
+  if (scene == "security" && std::all_of(std::begin(sockets), std::end(sockets), FieldState::on)) scene = "bossDoor";
+  if (scene == "heights") scene = "upThere";  // who comes up the back way sees this one first
+  return text("goals." + scene, {levelNamedIn(scene)});
 }
 
 class GoalsPage : public MenuPage {

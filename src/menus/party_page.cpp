@@ -1,6 +1,6 @@
 // A card for each hero in the party, with health, equipment and buttons for the hero's pages. Cards can be moved to
 // another place: the first hero leads, the fourth stands by in battle.
-#include <algorithm>
+#include <cmath>
 
 #include "battle/hero_figure.h"
 #include "battle/player.h"

@@ -460,7 +460,7 @@ void scans(Pass& pass, Json& record) {
 constexpr double mostRandom = std::numeric_limits<unsigned>::max();
 constexpr std::size_t mostSessions = 200;
 
-// Written and tested here with the rest. To take them, use sessionsOf().
+// Writes or tests the sessions with the rest of the record. Only sessionsOf() takes them.
 void past(Pass& pass, Json& record, std::vector<Session>& live) {
   pass.key(record, "sessions", [&](Json& value) {
     if (pass.kind != Pass::WRITE) {

@@ -85,7 +85,7 @@ void VerifySaveFileManager::send(const std::string& object) {
 
 // This store keeps the medals won on this machine without an account ("medals"), the number of the last account that
 // was here, and, once it has logged out, its medals ("left"), since they may not have been uploaded.
-static constexpr char ownMedals[] = "VDR5here";
+static constexpr char medalStore[] = "VDR5here";
 
 // Without a record the present medals stay.
 static void replaceMedals(const Json& record) {
@@ -150,12 +150,12 @@ void VerifyGov::startDownloadFiles() {
   owner = id;
   // Another player may have quit without logging out: their medals go. Those of this player stay, since they may not
   // have been uploaded yet.
-  Json here = stage::readStore(ownMedals);
+  Json here = stage::readStore(medalStore);
   wasHere = here["account"].number() == double(id);
   replaceMedals(here[wasHere ? "left" : "medals"]);
   if (!wasHere) here = Json::object({{"account", id}, {"medals", Medals::record()}});
   here.remove("left");
-  stage::writeStore(ownMedals, here);
+  stage::writeStore(medalStore, here);
   if (panels.getUserSavetxt()) {
     panels.openLoadingFilePanel();
     panels.showProcess(true);
@@ -229,10 +229,10 @@ void VerifyGov::startUpdate() {
 }
 
 void VerifyGov::restoreMedals() {
-  Json here = stage::readStore(ownMedals);
+  Json here = stage::readStore(medalStore);
   if (here.isNull()) return;
   here.set("left", Medals::record());
-  stage::writeStore(ownMedals, here);
+  stage::writeStore(medalStore, here);
   replaceMedals(here["medals"]);
 }
 

@@ -49,7 +49,8 @@ class VerifyGov {
   // After a login: downloads the account's saves one by one, then lets play begin.
   void startDownloadFiles();
   void startBackup();
-  void restoreMedals();  // after a logout: those won on this machine without an account
+  // After a logout: brings back those won on this machine without an account. The account's wait for its next login.
+  void restoreMedals();
 
   static std::string formatTime(int seconds);  // 725: 00-12
 

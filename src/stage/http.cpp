@@ -7,7 +7,6 @@
 #include <cstring>
 #include <future>
 #include <map>
-#include <mutex>
 #include <set>
 #include <thread>
 

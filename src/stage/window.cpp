@@ -397,7 +397,7 @@ void setFullscreen(bool on) {
   if (!window) return;
   constexpr Uint32 modes[] = {0, SDL_WINDOW_FULLSCREEN_DESKTOP};
   if (pressed()) change = {pointer(), ticks() + 12};  // not for keys: the pointer may be on another screen
-  ignoreDoubleClick();                                // its second press may already wait for this tick
+  ignoreDoubleClick();                                // the second press may already wait for this tick
   // What the desktop has changed, SDL has to be told first: it refuses a mode that it believes to have.
   if (bool(SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) == on) SDL_SetWindowFullscreen(window, modes[!on]);
   SDL_SetWindowFullscreen(window, modes[on]);

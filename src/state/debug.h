@@ -1,8 +1,6 @@
 // Switches for developers, off in play. The operations that set a game up quickly are in pilot/debug.h.
 #pragma once
 
-#include "data/spells.h"
-
 namespace Debug {
 
 inline bool pellhamGames = false, tavri = false;  // editions

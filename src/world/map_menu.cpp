@@ -66,9 +66,9 @@ class Frame : public Clip {
 
 // Draws the heads of the hero and of foes over the frame when they stand in the upper rows, where the field's window
 // would cut them off. An open page darkens them like the field; panels that reach that far up hide them.
-class Head : public Clip {
+class Heads : public Clip {
  public:
-  Head(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
+  Heads(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
     moveTo(LEFT_EDGE, TOP_EDGE);
     touchable = false;
     viewport = {0, -stage::areaY, 700, stage::areaY};
@@ -236,7 +236,7 @@ MapMenu::MapMenu() : Clip("mapMenu") {
   const int overFrame = int(children().size());
   pages = &make<Clip>("pages");
   textbox = &make<MapText>(*this);
-  make<Head>(*this, *textbox).setDepth(overFrame);
+  make<Heads>(*this, *textbox).setDepth(overFrame);
   splash = &make<Splash>();
   curtain = &make<Curtain>(*this);
   onRightPress = [this] {
@@ -314,7 +314,7 @@ void MapMenu::clearMenus() {
 
 void MapMenu::closeMenus() {
   if ((currentMenu.empty() && !treasurebox) || SaveMenu::busy) return;
-  stage::ignoreDoubleClick();  // one who closes a page so must not also walk the hero
+  stage::ignoreDoubleClick();  // a second press would also walk the hero
   currentMenu.clear();
   clearMenus();
   maps->highlight();

@@ -118,7 +118,7 @@ void MapPlayer::step(const std::string& side) {
   shownBubble = false;
   facing = side;
   cell = cell + stepTo(side);
-  if (maps.tileAt(cell) == CAVE_ENTRANCE) setCave();  // now, or he would walk under the closed roof
+  if (maps.tileAt(cell) == CAVE_ENTRANCE) setCave();  // not at its end, or he would step under the closed roof
   ++strides;
   animate(STEP);
 }

@@ -378,7 +378,7 @@ void TargetMC::drawMarks(stage::Canvas& canvas) const {
   canvas.pop();
 }
 
-// A block round the whole body, which goes where it goes.
+// The block of ice encloses the whole body and goes along with it.
 void TargetMC::drawIce(stage::Canvas& canvas) const {
   static const anim::EffectArt* ice = anim::EffectArt::find("frozen");
   if (!ice) return;

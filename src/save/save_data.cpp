@@ -103,7 +103,7 @@ bool anyFilled() {
   return false;
 }
 
-constexpr int littlePlay = 120;  // seconds that the game takes no pains to save
+constexpr int littlePlay = 120;  // seconds of play that may go unsaved
 
 // The file into which the present autosave goes before this game saves itself.
 constexpr int NOWHERE = 0;  // it isn't needed any more
@@ -116,7 +116,7 @@ static int refugeFrom(const Json& record) {
   std::vector<int> copies;  // of the same round
   int free = LOST;
   int furthest = last.back().end;
-  int reached = 0;  // how far the files have this game
+  int reached = 0;  // the play time up to which the files have this game
   for (int slot = files; slot > 0; --slot) {
     const Json file = savedGame(nameOf(slot));
     if (!file["party"].size()) {

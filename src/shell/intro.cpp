@@ -94,7 +94,7 @@ class Intro : public Clip {
       canvas.fill({all.x, 448, all.width, 82}, stage::rgb(0x14122c, 0.72));
       auto style = kit::body(22);
       style.align = stage::TextStyle::centre;
-      canvas.push({}, {float(opacity(frame(), from + both / 2, to - both / 2, both / 2))});  // but never both captions
+      canvas.push({}, {float(opacity(frame(), from + both / 2, to - both / 2, both / 2))});  // one caption at a time
       kit::write(canvas, 350, 474, text("intro." + std::to_string(i + 1)), style);
       canvas.pop();
       canvas.pop();

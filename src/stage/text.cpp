@@ -430,6 +430,6 @@ Box measureText(const std::string& text, const TextStyle& style) {
 }  // namespace stage
 
 #ifdef __SANITIZE_ADDRESS__
-// Fontconfig keeps places in memory as plain differences, so the leak checker takes what lies there for lost.
+// Fontconfig keeps offsets instead of pointers, so the leak checker takes what they lead to for lost.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }
 #endif

@@ -289,7 +289,7 @@ void withSurface(const Bitmap& picture, const std::function<void(SDL_Surface*)>&
 
 // Opens the window, or logs why that isn't possible.
 bool openWindow(const std::string& title) {
-  // The desktop lists by name who plays sound and who holds off the screen saver.
+  // The desktop lists by name the programs that play sound or hold off the screen saver.
   SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "1");         // a finger acts as the mouse

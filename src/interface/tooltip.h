@@ -9,7 +9,7 @@
 
 class Icon;
 
-// Things on the pages that explain themselves where the pointer rests: see RestingPointer.
+// Things that explain themselves where the pointer rests: see RestingPointer.
 class HasTooltip {
  public:
   virtual void showTooltip() = 0;

@@ -358,7 +358,7 @@ void SkillsPage::learnSkill() {
     menu.splash->go(skill.level == 1 ? "newskill" : "skillup");
     mood = skill.level == 1 ? LEARNT : RAISED;
     if (skill.level == 1) {
-      stage::ignoreDoubleClick(20);  // not by a slow one, either: the same button now raises it, at another price
+      stage::ignoreDoubleClick(20);  // nor a slow one: the same button raises the skill, at another price
       Medals::unlock("skilllearnt");
     }
     if (menu.bonusSkill) Spells::learnBonusSpell(hero, skill);

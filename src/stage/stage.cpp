@@ -182,7 +182,7 @@ bool comesTooSoon(const Answer& now, const Answer& last) {
 void press(const Input& what) {
   auto& s = state();
   const long gap = join(s.clicks, what);
-  const bool isSecond = what.again || gap > doubleClick;  // within half a second the window tells
+  const bool isSecond = what.again || gap > doubleClick;  // up to half a second, `again` tells
   if (isSecond && s.ticks <= s.clicks.ignoredUntil) return;
   const Answer now{s.ticks, what.at, thingAt(what.at)};
   if (!now.by.menu.empty()) {

@@ -430,12 +430,14 @@ TEST_F(Field, NobodyWakesUpInAWall) {
 }
 
 TEST_F(Field, BlocksLeaveTheGoalsOfAnEarlierVersion) {
+  lay(14, "place: 2 6\n", {}, "");
   for (int goal : {6, 7}) {
-    lay(13, "place: 1 6\n", {"", "", "", "...:::o......."}, "push0 4 3\n");
+    lay(13, "place: 1 6\n", {"", "", "##########....", "#..:::o..#....", "##########...."}, "push0 4 3\n");
     FieldState::blockData[13][0] = {goal, 3};
-    play("map 13");
+    play("map 13 8 3");
     EXPECT_EQ(tile(goal, 3) == PUSH_BLOCK, goal == 6);
     EXPECT_EQ(Game::maps->isSolved(), goal == 6);
+    EXPECT_EQ(Game::maps->player->cell.y == 3, goal == 6) << "the blocks shut the hero in";
   }
 }
 

@@ -99,8 +99,9 @@ void Maps::script() {
   }));
   bool begins = pX < 0 || pY < 0;
   player = &things->make<MapPlayer>(*this, begins ? Cell{Constants::PLAYER_X, Constants::PLAYER_Y} : Cell{pX, pY});
+  const std::size_t solvedScreens = blockData.size();
   build();
-  leaveWall();
+  leaveWall(blockData.size() < solvedScreens);
 }
 
 void Maps::teardown() {

@@ -118,7 +118,7 @@ class Maps : public stage::Clip, public FieldState {
   void laySpaces();
   void takeDown();
   bool canLeave();
-  void leaveWall();
+  void leaveWall(bool blocksStartAnew);
   void prepareNeighbours();
   void paintNeighbours() const;
   int worldAt(const std::string& side) const;  // the number of the screen on that side; 0: none

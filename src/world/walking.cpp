@@ -292,16 +292,16 @@ bool Maps::canLeave() {
   return false;
 }
 
-// Screens change from one version to the next, but a save keeps the hero's cell, and a wall may stand there now. He
-// wakes up on the nearest cell from which he can go on.
-void Maps::leaveWall() {
+// Screens change from one version to the next, but a save keeps the hero's cell. A wall may stand there now, or blocks
+// that start anew may shut him in. He wakes up on the nearest cell from which he can go on.
+void Maps::leaveWall(bool blocksStartAnew) {
   const Cell here = player->cell;
   auto isFree = [this](Cell cell) {
     const int tile = tileAt(cell);
     return tile != WALL && !usable(tile) && !lacksBoots(tile);
   };
   const bool closedDoor = tileAt(here) == WALL && !screen->blocks(here);  // he can step out of that
-  if (isFree(here) || closedDoor) return;
+  if (closedDoor || (isFree(here) && (!blocksStartAnew || canLeave()))) return;
   std::multimap<double, Cell> near;
   for (int i = 0; i < COLUMNS * ROWS; ++i)
     if (const Cell cell = Cell::at(i); isFree(cell)) near.emplace(std::hypot(cell.x - here.x, cell.y - here.y), cell);

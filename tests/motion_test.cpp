@@ -131,12 +131,17 @@ TEST_F(Bodies, fadeOnce) {
   EXPECT_GT(ticks, 20);
   Battle::menu->say("Well hit!", {});
   for (ticks = 0; ticks < 20; ++ticks, pilot::tick()) EXPECT_FALSE(seen(first));
+  const stage::Point home = second.seenAt();
+  second.moveTo(200, 200);  // it falls on its way
   second.animate("die");
   pilot::tick(20);
   EXPECT_TRUE(seen(second));
-  Battle::foes[1]->removeGraphic();
+  Battle::foes[0]->unreplacable = Battle::foes[1]->gone = true;
+  ASSERT_TRUE(Battle::foes[0]->spawnFoe({&Battle::foes[0]->kind}, 30, 0));
   pilot::tick();
   EXPECT_TRUE(seen(second));
+  EXPECT_EQ(second.x, 200);
+  EXPECT_DOUBLE_EQ(Battle::foes[1]->graphic->ox, home.x);
   pilot::tick(12);
   EXPECT_FALSE(seen(second));
 }

@@ -440,10 +440,11 @@ void Foe::makeFoe(int slot, const FoeKind& called, int atLevel, int scale) {
   if (Global::battleMode) atLevel = whole(atLevel - Players::getAverageLevel());
   spawnedFoe = true;
   Foe* old = Battle::foes[slot];
-  old->graphic->resetXY();  // it may have fallen on its way
-  int depth = old->graphic->depth();
-  Foe* fresh =
-      Battle::addFoe(std::make_unique<Foe>(called, atLevel, old->graphic->getX(1), old->graphic->getY(1), scale));
+  const TargetMC& body = *old->graphic;
+  const int depth = body.depth();
+  // Its home: it may have fallen on its way, and still fades there.
+  const double x = body.getX(1) + (body.ox - body.x), y = body.getY(1) + (body.oy - body.y);
+  Foe* fresh = Battle::addFoe(std::make_unique<Foe>(called, atLevel, x, y, scale));
   Battle::foes[slot] = fresh;
   if (Options::noGrinding) fresh->EXP = fresh->AP = fresh->gold = 0;
   if (fresh->graphic) fresh->graphic->setDepth(depth);

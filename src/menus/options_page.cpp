@@ -93,7 +93,7 @@ class KeyHint : public Clip {
   void draw(Canvas& canvas) const override {
     auto style = kit::caption(13);
     style.align = stage::TextStyle::right;
-    if (Options::keyboard) kit::writeIn(canvas, {110, 143, 212, 20}, text("option.keys"), style);
+    if (Options::keyboard) kit::writeIn(canvas, {110, 140, 212, 20}, text("option.keys"), style);
   }
 };
 
@@ -130,7 +130,7 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
   };
 
   // Left: what changes the game, and how it sounds.
-  caption(*this, "option.difficulty", 20, 14);
+  caption(*this, "option.difficulty", 20, 11);
   static constexpr const char *difficulties[] = {"zero", "easy", "normal", "hard", "epic"},
                               *tones[] = {"teal", "green", "blue", "gold", "red"};
   for (int i = 0; i < 5; ++i)
@@ -142,11 +142,11 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
   music.moveTo(110, 86);
   auto& sound = make<Slider>("sound", Options::sound, 160);
   sound.moveTo(110, 115);
-  caption(*this, "option.control", 20, 146);
+  caption(*this, "option.control", 20, 143);
   make<KeyHint>();
   choice("mouse", text("option.mouse"), {18, 168, 151, 34}, "blue", [] { return !Options::keyboard; });
   choice("keyboard", text("option.keyboard"), {173, 168, 151, 34}, "blue", [] { return Options::keyboard; });
-  caption(*this, "option.language", 20, 214);
+  caption(*this, "option.language", 20, 211);
   for (int i = 0; i < LANGUAGES; ++i)
     make<Choice>(
         LANGUAGE_NAMES[i], text("language." + std::to_string(i)),
@@ -157,7 +157,7 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
         });
 
   // Right: what is seen.
-  caption(*this, "option.idle", 350, 14);
+  caption(*this, "option.idle", 350, 11);
   tick(switchOf("players"), 346, 36);
   tick(switchOf("foes"), 346, 62);
   tick(switchOf("background"), 346, 88);
@@ -165,12 +165,12 @@ OptionsPage::OptionsPage(std::function<void()> renamed) : Clip("optionsPage") {
   tick(switchOf("tips"), 346, 150);
   tick(switchOf("fade"), 346, 176);
   tick(switchOf("grid"), 346, 202);
-  caption(*this, "option.quality", 350, 236);
+  caption(*this, "option.quality", 350, 233);
   choice("low", text("option.quality.low"), {346, 258, 144, 32}, "teal",
          [] { return Options::quality == Options::LOW; });
   choice("high", text("option.quality.high"), {496, 258, 144, 32}, "teal",
          [] { return Options::quality == Options::HIGH; });
-  caption(*this, "option.windowSize", 350, 300);
+  caption(*this, "option.windowSize", 350, 297);
   static constexpr const char *sizes[] = {"res1", "res2", "res3", "res4", "res5"},
                               *percents[] = {"100%", "125%", "150%", "175%", "200%"};
   for (int i = 0; i < 5; ++i)

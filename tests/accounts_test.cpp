@@ -49,7 +49,8 @@ class Accounts : public Overlay {
 
   void open() {
     // While the age notice is open, no key reaches the form behind it.
-    play("open\nwait 122\npress realname_registration_window.button\ntype x\nkey return\npress button_close_age_tip");
+    play("open\nwait 122\npress realname_registration_window.button\ntype x\nkey return\nwait 2");
+    EXPECT_FALSE(stage::root().find("age_tip_window"));
     EXPECT_EQ(shown(), "login_panel");
   }
   void write(const char* field, const std::string& words) {

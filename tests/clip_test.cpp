@@ -48,7 +48,7 @@ TEST_F(Ticks, WhoeverKeepsPressingIsHeardAgain) {
   struct Row {
     int ignored, gap, heard;
   };
-  for (auto& row : {Row{15, 6, 5}, Row{15, 17, 6}, Row{60, 6, 2}, Row{60, 17, 2}, Row{60, 21, 5}})
+  for (auto& row : {Row{15, 6, 5}, Row{15, 15, 3}, Row{15, 17, 6}, Row{60, 6, 2}, Row{60, 17, 2}, Row{60, 21, 5}})
     for (bool key : {false, true}) {
       ignored = row.ignored;
       heard = 0;
@@ -56,7 +56,7 @@ TEST_F(Ticks, WhoeverKeepsPressingIsHeardAgain) {
       for (int at = 0; at < 90; at += row.gap) {
         const stage::Point on = button.toCanvas({at % 5 + 20.0, 20});  // the hand trembles
         if (key) stage::input({stage::Input::keyDown, on, "return"});
-        else stage::input({stage::Input::press, on, {}, at > 0 && row.gap <= 15});
+        else stage::input({stage::Input::press, on, {}, at > 0 && row.gap < 15});
         stage::input({stage::Input::release, on});
         ticks(row.gap);
       }

@@ -180,7 +180,7 @@ TEST_F(Menus, ForgingTakesItsMaterialsUpToTheTop) {
   EXPECT_TRUE(shown("upgrade"));
   press("page.back");
   EXPECT_TRUE(shown("slot1")) << "the page of the same hero";
-  play("wait 13\npress page.back\nwait 13");
+  play("wait 14\npress page.back\nwait 14");
   EXPECT_EQ(menu().currentMenu, "players");
   press("page.back");
   EXPECT_EQ(menu().currentMenu, "");
@@ -452,6 +452,11 @@ TEST_F(Menus, APageOpensWithoutATooltip) {
     move(6);
     EXPECT_TRUE(GUI::tooltip) << button;
   }
+  press("items itemsSelect.p0");
+  play("move content.kiwi\nwait 12");
+  for (auto kind : {stage::Input::press, stage::Input::release}) stage::input({kind, stage::pointer()});
+  play("wait 12");
+  EXPECT_FALSE(GUI::tooltip) << "after a press and a release within one tick";
 }
 
 TEST_F(Menus, SettingsDoWhatTheySay) {

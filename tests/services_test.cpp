@@ -66,6 +66,12 @@ TEST_F(Overlay, NothingGoesPastAWindow) {
   EXPECT_NE(Game::maps->player->cell, before);
   play("press mapMenu.strip.save\nwait 5");
   EXPECT_TRUE(stage::root().find("mapMenu.backup"));
+  // A notice that has only an "OK" needs no aiming.
+  for (auto* key : {"escape", "return"}) {
+    VerifyTool::showAgeTip();
+    play("wait 20\nkey " + std::string(key) + "\nwait 2");
+    EXPECT_EQ(shown(), "blank_panel") << key;
+  }
 }
 
 TEST_F(Overlay, WhetherToLeaveIsAskedOverAWindow) {

@@ -216,6 +216,8 @@ wait 14)");
   EXPECT_TRUE(GUI::tooltip) << "how to win a medal";
   play("page options\nmove optionsPage.music\nkey left\nkey left\nkey right");
   EXPECT_EQ(Options::music, 75);
+  play("page options\nkey down\nkey down\nkey return");  // from the first difficulty to the slider below it
+  EXPECT_EQ(Options::music, 75);
   play("page title\nmove 795,390\nkey return\nwait 20");
   const auto* medal = dynamic_cast<Icon*>(stage::touchedAt(stage::pointer()));
   EXPECT_TRUE(medal && medal->frame() == Icon::HIGHLIGHTED) << "Enter would press it";
@@ -225,6 +227,22 @@ wait 14)");
   play("page options");
   play("move optionsPage.epic\nkey right\nkey return");
   EXPECT_FALSE(Options::idlePlayers);
+}
+
+TEST_F(Title, KeysStayInTheQuestion) {
+  play("start\nlanguage 1\nnewgame\nread\nsave 1\npage continue\npress slot1.d\nwait 30");
+  for (auto* key : {"right", "down", "up", "return"}) play("key " + std::string(key) + "\nwait 30");
+  EXPECT_TRUE(SaveData::isFilled(1)) << "no button beside it led back to \"Yes\"";
+}
+
+TEST_F(Title, WhoeverHammersThroughTheNightLoadsNothing) {
+  play("start\nnewgame\nread\nsave 1\nbattle SlimeGreen:1");
+  stage::root().find("transitions")->go("gameover");
+  for (int i = 0; i < 40; ++i) {
+    stage::input({i % 2 ? stage::Input::release : stage::Input::press, {250, 130}, {}, true});
+    play("wait 4");
+  }
+  EXPECT_TRUE(stage::root().find("mainMenu.continue"));
 }
 
 TEST_F(Title, OnlyWhatEnterPressesIsLit) {

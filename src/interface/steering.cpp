@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "data/texts.h"
 #include "interface/icon.h"
 #include "interface/panels.h"
 #include "menus/options_page.h"
@@ -99,27 +100,38 @@ const Clip* litOf(const std::vector<const Clip*>& all) {
   return priority(&first) == 2 ? &first : nullptr;
 }
 
-bool isInRow(const Clip& clip, double y) {
-  const Box& box = clip.hitBox;
-  return clip.toCanvas({0, box.y}).y < y && y < clip.toCanvas({0, box.y + box.height}).y;
+Box onCanvas(const Clip& clip) {
+  const Point corner = clip.toCanvas({clip.hitBox.x, clip.hitBox.y});
+  const Point end = clip.toCanvas({clip.hitBox.x + clip.hitBox.width, clip.hitBox.y + clip.hitBox.height});
+  return {corner.x, corner.y, end.x - corner.x, end.y - corner.y};
 }
 
-// Leads the pointer from what is lit to the nearest clip in this direction. Distance sideways counts 2.5 times, and
-// what stands in the same row comes before all others.
+// The space between two stretches of a line; below 0 they overlap.
+double gap(double from, double length, double otherFrom, double otherLength) {
+  return std::max(otherFrom - from - length, from - otherFrom - otherLength);
+}
+
+// Leads the pointer from what is lit to the nearest clip in this direction, measured from edge to edge: a wide slider
+// has its middle far from the row above it. Left and right stay in the row. What lies aside counts 2.5 times.
 void lead(Point way) {
   const auto all = allThatCanBePressed();
   if (all.empty()) return;
   const Clip* lit = litOf(all);
   if (!lit) return leadTo(firstOf(all));
   const Point from = middle(*lit);
+  const Box here = onCanvas(*lit);
   const Clip* best = nullptr;
   double least = 1e9;
   for (const Clip* clip : all) {
     const Point at = middle(*clip);
-    const double along = (at.x - from.x) * way.x + (at.y - from.y) * way.y;
-    const double aside = std::abs((at.x - from.x) * way.y) + std::abs((at.y - from.y) * way.x);
-    const double distance = along + 2.5 * aside + (way.x && !isInRow(*clip, from.y) ? 1e4 : 0);
-    if (along < 4 || distance > least) continue;
+    const Box there = onCanvas(*clip);
+    const double across = gap(here.x, here.width, there.x, there.width);
+    const double down = gap(here.y, here.height, there.y, there.height);
+    if ((at.x - from.x) * way.x + (at.y - from.y) * way.y < 4 || (way.x && down >= 0)) continue;
+    const double ahead = std::max(0.0, way.x ? across : down);
+    const double aside = way.x ? std::abs(at.y - from.y) : std::max(0.0, across) + std::abs(at.x - from.x) / 50;
+    const double distance = ahead + 2.5 * aside;
+    if (distance > least) continue;
     least = distance;
     best = clip;
   }
@@ -136,16 +148,24 @@ bool slide(int by) {
   return true;
 }
 
+// The "OK" of a notice, if nothing else can be pressed: both keys then mean it, without aiming.
+const Clip* onlyOk() {
+  const auto all = allThatCanBePressed();
+  const auto* button = all.size() == 1 ? dynamic_cast<const kit::Button*>(all.front()) : nullptr;
+  return button && button->caption == text("word.ok") ? button : nullptr;
+}
+
 void goBack() {
-  for (auto* way : {"question.no", "question.cancel", "question.ok", "skip", "back"})
+  if (const Clip* ok = onlyOk()) return press(*ok);
+  for (auto* way : {"question.no", "question.cancel", "skip", "back"})
     if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(*button);
 }
 
 // Presses what the pointer is on. If that is nothing, it presses the button that is lit, or else lights the first one,
-// so that no key goes unanswered. A question that has only an "OK" needs no aiming.
+// so that no key goes unanswered. A slider keeps its value and is heard.
 void confirm() {
-  const Clip* ok = stage::root().find("question.ok");
-  if (ok && canBePressed(*ok)) return press(*ok);
+  if (const Clip* ok = onlyOk()) return press(*ok);
+  if (slide(0)) return;
   const Clip* under = stage::touchedAt(stage::pointer());
   while (under && !under->listens()) under = under->parent();
   const auto all = allThatCanBePressed();

@@ -347,7 +347,6 @@ void SkillsPage::showNeeds(Clip& place, const Spell& skill) {
 }
 
 void SkillsPage::learnSkill() {
-  stage::ignoreDoubleClick();  // a double click must not raise two levels
   Player& hero = this->hero();
   Spell& skill = *selectedSkill;
   const int price = skill.level < int(skill.AP.size()) ? skill.AP[std::size_t(skill.level)] : hero.AP + 1;
@@ -358,7 +357,7 @@ void SkillsPage::learnSkill() {
     menu.splash->go(skill.level == 1 ? "newskill" : "skillup");
     mood = skill.level == 1 ? LEARNT : RAISED;
     if (skill.level == 1) {
-      stage::ignoreDoubleClick(20);  // nor a slow one: the same button raises the skill, at another price
+      stage::ignoreHammering();  // the same button now raises the skill, at another price
       Medals::unlock("skilllearnt");
     }
     if (menu.bonusSkill) Spells::learnBonusSpell(hero, skill);

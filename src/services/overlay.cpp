@@ -31,6 +31,8 @@ VerifyPanels::VerifyPanels()
   upkeep = stage::eachTick([this] {
     if (!parent()) return;
     if (shown == Lable_blank_panel && spoken != language() && !process) openBlankPanel();  // translates its buttons
+    // They would lie over the questions of the game's pages.
+    if (shown == Lable_blank_panel && !panel->children().empty()) panel->visible = !stage::root().find("question");
     const auto& all = parent()->children();
     if (!std::all_of(all.begin() + depth() + 1, all.end(), liesAbove)) moveToTop();
   });
@@ -91,8 +93,8 @@ void VerifyPanels::hear(const Input& input) {
     if (input.key == "return" && !steered) return run(onReturnKey);
     if (input.key == "tab") return focusOn(&fieldAfter(*field));
   }
-  if (input.again || input.key == "escape") return;
-  steered |= input.key != "return" && input.key != "space";
+  if (input.again) return;
+  steered |= input.key != "return" && input.key != "space" && input.key != "escape";
   steer(input);
 }
 

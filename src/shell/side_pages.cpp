@@ -75,8 +75,9 @@ void options(Clip& page) {
 
 void saves(Clip& page) {
   auto& ground = panel(page, {160, 48, 680, 456}, "save.load");
-  auto& slots = ground.make<SaveMenu>(MainMenu::begin);
-  slots.moveTo(20, 32);
+  auto& slots = page.make<SaveMenu>(MainMenu::begin);  // in the page, so that its questions cover all buttons
+  slots.moveTo(ground.x + 20, ground.y + 32);
+  slots.setDepth(ground.depth() + 1);  // below "Back": keys begin at the first thing
   button(page, "saveHelp", {424, 454, 150, 36}, text("save.help"), "violet", nullptr, [&page] {
     if (Links::has("saveHelp")) return Links::open("saveHelp");
     Question::tell(page, text("save.helpText", {SaveData::exportFolder()}), text("save.help"));

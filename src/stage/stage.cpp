@@ -182,7 +182,7 @@ bool comesTooSoon(const Answer& now, const Answer& last) {
 void press(const Input& what) {
   auto& s = state();
   const long gap = join(s.clicks, what);
-  const bool isSecond = what.again || gap > doubleClick;  // up to half a second, `again` tells
+  const bool isSecond = what.again || gap >= doubleClick;
   if (isSecond && s.ticks <= s.clicks.ignoredUntil) return;
   const Answer now{s.ticks, what.at, thingAt(what.at)};
   if (!now.by.menu.empty()) {
@@ -289,7 +289,7 @@ long ticks() { return state().ticks; }
 void setStill(bool still) { state().still = still; }
 bool still() { return state().still; }
 Point pointer() { return state().pointer; }
-bool pressed() { return state().down; }
+bool pressed() { return state().down || state().clicks.last == state().ticks; }
 void ignoreDoubleClick(int ticks) {
   auto& s = state();
   for (Series* one : {&s.clicks, &s.taps}) one->ignoredUntil = std::max(one->ignoredUntil, s.ticks + ticks);

@@ -57,7 +57,7 @@ struct Input {
   } kind;
   Point at{};          // on the canvas
   std::string key{};   // "left", "a", "escape", "return" ...; the letters written; the path of a dropped file
-  bool again = false;  // the second press of a double click, and any after it; a key that is held
+  bool again = false;  // the press may be the second of a double click, as any by hand; the key is held
 };
 void input(Input what);
 // A press doesn't count if it hits what has appeared in place of another menu less than 0.7 s after the last one. Two
@@ -69,7 +69,7 @@ void ignoreDoubleClick(int ticks = 15);
 // Where a text ends or a question opens, which may come unexpected while the player still pages. Lasts for 2 s.
 void ignoreHammering();
 Point pointer();  // on the canvas
-bool pressed();
+bool pressed();  // the button is down, or went down in this tick
 // Calls `run` for every input of this kind, wherever the pointer is. Returns a number for stopListening().
 int listen(Input::Kind kind, std::function<void(const Input&)> run);
 void stopListening(int number);

@@ -196,10 +196,7 @@ void handle(const SDL_Event& event) {
       bool press = event.type == SDL_MOUSEBUTTONDOWN;
       if (press && change.underWay()) break;  // the second press of a double click on "Full screen"
       if (event.button.button == SDL_BUTTON_LEFT)
-        input({press ? Input::press : Input::release,
-               onCanvas(event.button.x, event.button.y),
-               {},
-               event.button.clicks > 1});
+        input({press ? Input::press : Input::release, onCanvas(event.button.x, event.button.y), {}, true});
       else if (event.button.button == SDL_BUTTON_RIGHT)
         input({press ? Input::rightPress : Input::rightRelease, onCanvas(event.button.x, event.button.y)});
       break;

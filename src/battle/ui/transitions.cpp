@@ -105,6 +105,7 @@ void Transitions::script() {
     stop();
     MapMenu::quitFromGameOver();
     if (SaveData::anyFilled()) MainMenu::show(MainMenu::CONTINUE);
+    stage::ignoreHammering();  // presses that were to skip the night would load a file
   }
 }
 

@@ -48,6 +48,9 @@ TEST(Motions, endAsleepBeforeTheirClipStops) {
       }
     }
   EXPECT_GE(bosses, 4);
+  const Timeline& cat = *Clips::find("catgodnaked_1150");
+  const anim::Motion& leaves = anim::Motion::of(cat, cat.frame("hide3"));
+  EXPECT_EQ(leaves.at(leaves.asleepFrom).name, "fall") << "the cat gods leave their last battle awake";
 }
 
 class Bodies : public InBattle {};

@@ -346,6 +346,11 @@ void Motion::workOut(const Timeline& timeline) {
     revive();
   } else if (label.starts_with("die")) {
     fall(timeline);
+  } else if (label == "hide3") {  // the cat gods drift away asleep
+    kind = DRAGGED;
+    asleepFrom = first + 8;
+    key(first, "", 0);
+    key(asleepFrom, "fall", 1);
   } else if (label.starts_with("hide")) {
     kind = LEAVE;
     findThuds(timeline, first);
@@ -354,6 +359,7 @@ void Motion::workOut(const Timeline& timeline) {
   } else if (label == "dragin" || label == "dragout") {
     kind = DRAGGED;
     asleepFrom = last;
+    key(first, "fall", 1);
   } else if (label == "delay" || label.starts_with("intro")) {
     enter(timeline);
   } else {

@@ -244,7 +244,6 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
     case Motion::DRAGGED: {
       const double part = ease(motion.progress(frame));
       now.off = clip.lastAnim == "dragin" ? 1 - part : part;
-      now.pose = {"fall", 1};
     }
   }
   now.moved.x += now.off * side * wayOff(clip, side);

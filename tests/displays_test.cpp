@@ -70,6 +70,7 @@ TEST_F(Displays, RewardsArePaidOnceAndCountedUp) {
   EXPECT_EQ(part("awardDisplay.lvl1").frame(), 1);
   run("press battleMenu.awardDisplay.done");
   EXPECT_FALSE(part("awardDisplay.done").visible);
+  EXPECT_GT(part("foeBars").y, stage::canvasHeight);
   run("wait 40");
   EXPECT_FALSE(Battle::menu);
   EXPECT_TRUE(Game::win);

@@ -89,7 +89,7 @@ void Transitions::script() {
   if (now == 2) menu.updatePlayerBars();
   if (now <= opened) menu.slideBars(ease((now - 6) / double(opened - 6)));
   if (now == 60 || now == 130) stop();
-  if (now == fadeout || now == night) menu.slideBars(1);
+  if (now == night) menu.slideBars(1);
   if (now == faded) {
     stop();
     Game::endBattle();

@@ -139,6 +139,7 @@ TEST_F(Menus, WhatIsWornIsComparedFirstAndNeverWornTwice) {
 
   // A worn flair can't be put on by another hero, nor in the same hero's second slot.
   press("slot4 equipList2.heartpin slot5 equipList2.heartpin");
+  EXPECT_FALSE(shown("graphic")) << "the weapon looks out from behind the list";
   EXPECT_EQ(zari.flair1, &badge);
   EXPECT_NE(zari.flair2, &badge);
   press("playerSelect.p4 slot4 equipList2.heartpin");

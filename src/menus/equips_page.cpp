@@ -124,6 +124,7 @@ void EquipsPage::selectEquip(Equip& worn) {
   const bool flair = worn.type == Equip::FLAIR;
   auto& list = content->make<List>(*this, flair ? Box{292, 44, 392, 282} : Box{294, 47, 271, 250},
                                    flair ? "equipList2" : "equipList");
+  figure->visible = !flair;  // the wide list covers all of it but the tip of a weapon
   auto add = [&](const char* name, double x, const std::string& caption, const char* tone, auto use) {
     auto& button = list.make<kit::Button>(96, 30, caption, tone);
     button.name = name;

@@ -99,7 +99,9 @@ void Target::refreshStatus() {
 // ---------------------------------------------------------------- statistics
 
 // The percentages are divided out last: a product of whole numbers is exact, so that 860 and 15% don't make 988.99.
-double Target::getStat(Stats::Id id) const { return base[id] * buffs[id] * bonus[id] * equipsPercent(id) / 1e6; }
+double Target::getStat(Stats::Id id, double boost) const {
+  return base[id] * buffs[id] * (bonus[id] + boost) * equipsPercent(id) / 1e6;
+}
 double Target::getResistance(Element::Id id) const { return id < Element::COUNT ? elementalResistance[id] : 1; }
 double Target::getResistance(Status::Id id) const { return id < Status::COUNT ? statusResistance[id] : 0; }
 double Target::getResistance(Stats::Id id) const { return id < Stats::COUNT ? buffResistance[id] : 0; }

@@ -97,7 +97,7 @@ class Target : public TargetKinds {
   void freeze();
   void unfreeze() { status[Status::FREEZE] = 0; }
 
-  double getStat(Stats::Id id) const;
+  double getStat(Stats::Id id, double boost = 0) const;  // `boost`: percent that a booster would add to `bonus`
   virtual int equipsPercent(Stats::Id) const { return 100; }
   double getEquipsStat(Stats::Id id) const { return equipsPercent(id) / 100.0; }
   virtual double getResistance(Element::Id) const;

@@ -148,8 +148,8 @@ class ItemsPage::Row : public stage::Clip {
       style.colour = kit::good;
       kit::write(canvas, end, y, "  +" + gain, style);
     };
-    const double now = hero.getStat(stat), after = now * (hero.bonus[stat] + booster.power) / hero.bonus[stat];
-    write(9, 17, std::to_string(whole(now)), std::to_string(whole(after) - whole(now)));
+    const int now = whole(hero.getStat(stat)), after = whole(hero.getStat(stat, booster.power));
+    write(9, 17, std::to_string(now), std::to_string(after - now));
     write(38, 14, text("word.bonus") + std::to_string(whole(hero.bonus[stat] - 100)) + "%",
           std::to_string(booster.power) + "%");
   }

@@ -64,7 +64,9 @@ void HeroSheet::display(const Player& hero) {
   level = text("word.level") + " " + GUI::formatNumber(hero.level);
   for (std::size_t i = 0; i < rows.size(); ++i) {
     const Stats::Id id = Stats::STATS[i];
-    rows[i]->number = GUI::formatSum(std::lround(hero.getStat(id)));
+    const double stat = hero.getStat(id);
+    const bool isGauge = id == Stats::HP || id == Stats::MP;  // their greatest values are cut off
+    rows[i]->number = GUI::formatSum(isGauge ? whole(stat) : std::lround(stat));
     rows[i]->formula = GUI::formatNumber(hero.base[id] * hero.bonus[id] / 100, 1) + " x " +
                        GUI::formatNumber(hero.getEquipsStat(id)) + " x " + GUI::formatNumber(hero.buffs[id] / 100);
   }

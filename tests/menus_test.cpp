@@ -419,6 +419,9 @@ TEST_F(Menus, TheQuestsSayHowTheStoryGoesOn) {
   }
   SaveData::questNo = 2;
   EXPECT_TRUE(tellsNews(95)) << "the last line names a level, which is another one in each round";
+  FieldState::sceneData[106].clear();
+  lines.erase(text("goals.creeperDefeated"));
+  EXPECT_TRUE(tellsNews(95)) << "who comes to the temple by its back way is still sent to the last stone";
 }
 
 TEST_F(Menus, TheMapShowsWhereOneWas) {

@@ -35,13 +35,20 @@ constexpr const char* WAY[] = {"defeatedOak",     "golemAsleep", "whitefallJewel
                                "creeperDefeated", "finalJewel",  "ruinsIntro",     "upThere",  "heights",
                                "skyBridge"};
 
+bool wasSeen(const std::string& scene) {
+  for (auto& [number, screen] : Screens::all())
+    for (auto& one : screen.scenes)
+      if (one.dialogue == scene && FieldState::mark(FieldState::sceneData, number, one.id)) return true;
+  return false;
+}
+
 // The last of these scenes that was seen in this round.
 std::string lastScene() {
   std::string last = "story";
-  for (const std::string scene : WAY)
-    for (auto& [number, screen] : Screens::all())
-      for (auto& one : screen.scenes)
-        if (one.dialogue == scene && FieldState::mark(FieldState::sceneData, number, one.id)) last = scene;
+  for (const std::string scene : WAY) {
+    if (wasSeen(scene)) last = scene;
+    else if (scene == "finalJewel") break;  // the temple has a back way, but the last stone comes first
+  }
   return last;
 }
 

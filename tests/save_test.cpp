@@ -606,6 +606,15 @@ TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {
   EXPECT_EQ(SaveData::savedGame("autosave"), older) << "the scene would never be told again";
 }
 
+TEST_F(Save, AnInterruptedEndingComesOnceMore) {
+  SaveData::playTime = 1000;
+  SaveData::completeGame();
+  SaveData::saveGame();
+  pilot::Pilot player;
+  for (const std::string talks : {"true", "false"})
+    EXPECT_TRUE(player.run("load 8\nwait 60\nexpect Maps.talking=" + talks + "\nread")) << player.error;
+}
+
 TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
   pilot::Pilot player;
   auto enter = [&](int screen) {

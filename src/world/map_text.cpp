@@ -145,6 +145,7 @@ void MapText::moreText() {
   visible = false;
   if (Events::happened("CATGOD_DEFEATED")) {  // the ending has been read: clear the event that starts it
     Events::happen("CATGOD_DEFEATED", 0);
+    SaveData::playTimeAtLoad = -120;  // saves at once, or a game that was closed in the ending begins with it each time
     MapData::autosave();
     if (const int file = SaveData::fileOfLastRound())
       waiting.push_back({{.text = "save.ended", .value = std::to_string(file)}});

@@ -429,15 +429,15 @@ TEST_F(Field, NobodyWakesUpInAWall) {
   play("map 13 3 1\nexpect Maps.x=3\nexpect Maps.y=3\nmap 13 5 3\nexpect Maps.x=4\nmap 13 5 7\nexpect Maps.y=7");
 }
 
-TEST_F(Field, BlocksLeaveTheGoalsOfAnEarlierVersion) {
+TEST_F(Field, BlocksLeaveThePlacesOfAnEarlierVersion) {
   lay(14, "place: 2 6\n", {}, "");
-  for (int goal : {6, 7}) {
+  for (auto [solved, x, fits] : {std::tuple(true, 6, true), {true, 7, false}, {false, 5, true}, {false, 7, false}}) {
     lay(13, "place: 1 6\n", {"", "", "##########....", "#..:::o..#....", "##########...."}, "push0 4 3\n");
-    FieldState::blockData[13][0] = {goal, 3};
+    (solved ? FieldState::blockData[13] : FieldState::blockDataLoad)[0] = {x, 3};
     play("map 13 8 3");
-    EXPECT_EQ(tile(goal, 3) == PUSH_BLOCK, goal == 6);
-    EXPECT_EQ(Game::maps->isSolved(), goal == 6);
-    EXPECT_EQ(Game::maps->player->cell.y == 3, goal == 6) << "the blocks shut the hero in";
+    EXPECT_EQ(tile(x, 3) == PUSH_BLOCK, fits);
+    EXPECT_EQ(Game::maps->isSolved(), solved && fits);
+    EXPECT_EQ(Game::maps->player->cell.y == 3, fits) << "the blocks shut the hero in";
   }
 }
 

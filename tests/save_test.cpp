@@ -328,12 +328,15 @@ TEST_F(Save, ComesFromOlderVersionsOfTheGame) {
     for (std::size_t i = 0; i + 5 < record[key].size(); ++i) shorter.add(record[key].at(i));
     record.set(key, shorter);
   }
+  record.set("blocks", Json::array({Json::array({4, 3})}));
+  record.remove("sessions");
   EXPECT_TRUE(SaveData::isTrustworthy(record));
   Main::initState();
   ASSERT_TRUE(SaveData::loadGame(record));
   EXPECT_EQ(Spells::ALL_SPELLS.back()->level, 0);
   EXPECT_FALSE(Spells::ALL_SPELLS.back()->owned);
   EXPECT_EQ(Equips::ALL_EQUIPS.back()->level, 1);
+  EXPECT_FALSE(FieldState::blockDataLoad[0].inside()) << "its screen may look different now";
 }
 
 TEST_F(Save, AutosaveWaitsTwoMinutes) {

@@ -555,6 +555,9 @@ static int readWith(Pass pass, Json record) {
   pass.key(record, "blocks", [&](Json& value) {
     if (!value.isNull()) blocks(pass, value, there);
   });
+  // Saves without sessions are older than the layout of some screens. A cell outside fits none, so blocks start anew.
+  if (!record.has("sessions"))
+    for (auto& [number, cell] : there) cell = {-1, -1};
   if (pass.kind == Pass::TAKE) FieldState::blockDataLoad = there;
   go(pass, record);
   return pass.faults;

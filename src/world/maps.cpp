@@ -99,9 +99,8 @@ void Maps::script() {
   }));
   bool begins = pX < 0 || pY < 0;
   player = &things->make<MapPlayer>(*this, begins ? Cell{Constants::PLAYER_X, Constants::PLAYER_Y} : Cell{pX, pY});
-  const std::size_t solvedScreens = blockData.size();
   build();
-  leaveWall(blockData.size() < solvedScreens);
+  leaveWall();
 }
 
 void Maps::teardown() {
@@ -124,7 +123,7 @@ void Maps::build() {
   rockRoof->y = 0;
   for (auto& one : screen->roofs) rockRoof->y = std::max(rockRoof->y, (one.to.y + 1.0) * CELL_HEIGHT);
   darkLevel = screen->count("torch");
-  forgetOldGoals();
+  forgetOldBlocks();
   MapData::init(*this);
   layGround();
   placeThings();
@@ -136,13 +135,18 @@ void Maps::build() {
   prepareNeighbours();
 }
 
-// Screens change from one version to the next. Blocks that a save keeps on goals of an earlier one start anew.
-void Maps::forgetOldGoals() {
-  auto isGoal = [this](auto& block) { return screen->at(block.second) == 'o'; };
-  auto solved = blockData.find(screenNo());
-  if (solved == blockData.end() || std::all_of(solved->second.begin(), solved->second.end(), isGoal)) return;
-  blockData.erase(solved);
-  blockDataLoad.clear();
+// Screens change from one version to the next. Blocks start anew where a solved screen has other goals now, or where a
+// save keeps one outside of today's spaces for blocks.
+void Maps::forgetOldBlocks() {
+  auto fit = [this](const std::map<int, Cell>& blocks, std::string_view places) {
+    return std::all_of(blocks.begin(), blocks.end(),
+                       [&](auto& block) { return places.find(screen->at(block.second)) != places.npos; });
+  };
+  const auto solved = blockData.find(screenNo());
+  const bool oldGoals = solved != blockData.end() && !fit(solved->second, "o");
+  if (oldGoals) blockData.erase(solved);
+  blocksStartAnew = oldGoals || !fit(blockDataLoad, ":o");
+  if (blocksStartAnew) blockDataLoad.clear();
 }
 
 void Maps::layGround() {

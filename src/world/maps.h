@@ -112,13 +112,14 @@ class Maps : public stage::Clip, public FieldState {
 
  private:
   void build();
-  void forgetOldGoals();
+  void forgetOldBlocks();
+  bool blocksStartAnew = false;  // those of a save don't fit this version's screen
   void layGround();
   void placeThings();
   void laySpaces();
   void takeDown();
   bool canLeave();
-  void leaveWall(bool blocksStartAnew);
+  void leaveWall();
   void prepareNeighbours();
   void paintNeighbours() const;
   int worldAt(const std::string& side) const;  // the number of the screen on that side; 0: none

@@ -294,7 +294,7 @@ bool Maps::canLeave() {
 
 // Screens change from one version to the next, but a save keeps the hero's cell. A wall may stand there now, or blocks
 // that start anew may shut him in. He wakes up on the nearest cell from which he can go on.
-void Maps::leaveWall(bool blocksStartAnew) {
+void Maps::leaveWall() {
   const Cell here = player->cell;
   auto isFree = [this](Cell cell) {
     const int tile = tileAt(cell);

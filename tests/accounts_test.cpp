@@ -100,6 +100,12 @@ class Accounts : public Overlay {
 
 TEST_F(Accounts, FormsSayWhatIsWrong) {
   open();
+  // Whoever taps the enter key twice neither closes a notice unread nor sends the form again.
+  for (auto* panel : {"tip_panel", "login_panel"}) {
+    play("wait 30\nkey return\nwait 12\nkey return\nwait 2");
+    EXPECT_EQ(shown(), panel);
+  }
+  play("wait 30");
   const struct {
     std::string account, password, name, cid, fault;
   } cases[] = {{" ", "", "-", "", "noName"},

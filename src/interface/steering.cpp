@@ -152,12 +152,14 @@ bool slide(int by) {
 const Clip* onlyOk() {
   const auto all = allThatCanBePressed();
   const auto* button = all.size() == 1 ? dynamic_cast<const kit::Button*>(all.front()) : nullptr;
-  return button && button->caption == text("word.ok") ? button : nullptr;
+  if (!button) return nullptr;
+  return button->caption == text("word.ok") || button->caption == text("account.confirm") ? button : nullptr;
 }
 
 void goBack() {
   if (const Clip* ok = onlyOk()) return press(*ok);
-  for (auto* way : {"question.no", "question.cancel", "skip", "back"})
+  // An "OK" in another language is no onlyOk(): without a Chinese typeface, the notice about it is in English.
+  for (auto* way : {"question.no", "question.cancel", "question.ok", "skip", "back"})
     if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(*button);
 }
 

@@ -90,7 +90,9 @@ void VerifyPanels::hear(const Input& input) {
   if (field) {
     if (input.key == "backspace") return field->erase();
     if (input.key == "space") return;
-    if (input.key == "return" && !steered) return run(onReturnKey);
+    // A second tap on the notice above the form doesn't send it: its password is still missing.
+    const bool isStray = input.again && field->text.empty();
+    if (input.key == "return" && !steered && !isStray) return run(onReturnKey);
     if (input.key == "tab") return focusOn(&fieldAfter(*field));
   }
   if (input.again) return;

@@ -153,7 +153,6 @@ void VerifyPanels::openWindowPanel(const std::string& title, const std::string& 
                                    const std::string& label1, const std::string& label2, Action action0, Action action1,
                                    Action action2, Action background, TextAction link) {
   Clip& page = show(Lable_window_panel);
-  stage::ignoreHammering();  // the enter key would close a notice unread
   showProcess(false);
   page.make<Shade>("window_background", ground ? 0 : 0.55, std::move(background));
   Clip& box = addWindow(page, title, words,

@@ -50,6 +50,7 @@ std::string titleOf(std::string words, double width) {
 
 Clip& addWindow(Clip& page, const std::string& title, const std::string& words, const std::array<Choice, 3>& choices,
                 std::function<void(const std::string&)> link) {
+  stage::ignoreHammering();  // the enter key would close a notice unread
   auto style = kit::body(16);
   style.width = 540;
   style.lineHeight = 1.6;

@@ -98,6 +98,7 @@ TEST(Transfer, OnlyAGoodSaveReplacesTheAutosave) {
   Medals::unlock("overkill");  // the sender hasn't won this one
   SaveData::receiveMessage(good.write());
   EXPECT_EQ(money(), 4321);
+  EXPECT_TRUE(SaveData::savedGame("autosave").has("sessions")) << "half-pushed blocks would start anew";
   EXPECT_TRUE(Medals::find("quest1")->unlocked);
   EXPECT_TRUE(Medals::find("overkill")->unlocked);
   SaveData::money = 5;

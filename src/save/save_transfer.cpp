@@ -67,10 +67,10 @@ void SaveData::receiveMessage(const std::string& text) {
   gotData = true;
   Medals::addFrom(record);
   Json save = Json::object();
-  for (auto* key : {"blocks",         "equipLevels",   "equipOwnage", "equipUsage",  "npcFlags",
-                    "itemQuantities", "rareItemCosts", "spellLevels", "spellOwnage", "spellUsage",
-                    "playerData",     "mapData",       "eventData",   "textFlags",   "party",
-                    "scans",          "gameStats",     "questNo",     "area",        "misc"})
+  for (auto* key :
+       {"blocks",      "equipLevels", "equipOwnage", "equipUsage", "npcFlags", "itemQuantities", "rareItemCosts",
+        "spellLevels", "spellOwnage", "spellUsage",  "playerData", "mapData",  "eventData",      "textFlags",
+        "party",       "scans",       "gameStats",   "questNo",    "area",     "misc",           "sessions"})
     if (record.has(key)) save.set(key, record[key]);
   keepGame("autosave", save);
 }

@@ -59,18 +59,15 @@ void leadTo(const Clip& clip) {
   stage::input({Input::move, aimedAt});
 }
 
-// Two taps on the enter key within half a second are a double click.
-bool isDouble = false;
-long tapped = -100;  // the tick of the last one, if no other key followed
-
-void press(Point at) {
-  stage::input({Input::press, at, {}, isDouble});
+// `again`: it may be the second of a double tap. Escape may be tapped as quickly as one likes.
+void press(Point at, bool again) {
+  stage::input({Input::press, at, {}, again});
   stage::input({Input::release, at});
 }
 
-void press(const Clip& clip) {
+void press(const Clip& clip, bool again) {
   leadTo(clip);
-  press(aimedAt);
+  press(aimedAt, again);
 }
 
 // When a page closes over the land, no cell there may stay marked where keys have left the pointer.
@@ -100,12 +97,6 @@ const Clip* litOf(const std::vector<const Clip*>& all) {
   return priority(&first) == 2 ? &first : nullptr;
 }
 
-Box onCanvas(const Clip& clip) {
-  const Point corner = clip.toCanvas({clip.hitBox.x, clip.hitBox.y});
-  const Point end = clip.toCanvas({clip.hitBox.x + clip.hitBox.width, clip.hitBox.y + clip.hitBox.height});
-  return {corner.x, corner.y, end.x - corner.x, end.y - corner.y};
-}
-
 // The space between two stretches of a line; below 0 they overlap.
 double gap(double from, double length, double otherFrom, double otherLength) {
   return std::max(otherFrom - from - length, from - otherFrom - otherLength);
@@ -119,12 +110,12 @@ void lead(Point way) {
   const Clip* lit = litOf(all);
   if (!lit) return leadTo(firstOf(all));
   const Point from = middle(*lit);
-  const Box here = onCanvas(*lit);
+  const Box here = lit->boxOnCanvas(lit->hitBox);
   const Clip* best = nullptr;
   double least = 1e9;
   for (const Clip* clip : all) {
     const Point at = middle(*clip);
-    const Box there = onCanvas(*clip);
+    const Box there = clip->boxOnCanvas(clip->hitBox);
     const double across = gap(here.x, here.width, there.x, there.width);
     const double down = gap(here.y, here.height, there.y, there.height);
     if ((at.x - from.x) * way.x + (at.y - from.y) * way.y < 4 || (way.x && down >= 0)) continue;
@@ -157,23 +148,23 @@ const Clip* onlyOk() {
 }
 
 void goBack() {
-  if (const Clip* ok = onlyOk()) return press(*ok);
+  if (const Clip* ok = onlyOk()) return press(*ok, false);
   // An "OK" in another language is no onlyOk(): without a Chinese typeface, the notice about it is in English.
   for (auto* way : {"question.no", "question.cancel", "question.ok", "skip", "back"})
-    if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(*button);
+    if (const Clip* button = stage::root().find(way); button && canBePressed(*button)) return press(*button, false);
 }
 
 // Presses what the pointer is on. If that is nothing, it presses the button that is lit, or else lights the first one,
 // so that no key goes unanswered. A slider keeps its value and is heard.
 void confirm() {
-  if (const Clip* ok = onlyOk()) return press(*ok);
+  if (const Clip* ok = onlyOk()) return press(*ok, true);
   if (slide(0)) return;
   const Clip* under = stage::touchedAt(stage::pointer());
   while (under && !under->listens()) under = under->parent();
   const auto all = allThatCanBePressed();
-  if (all.empty() || (under && under->hand && !isForMouseOnly(*under))) return press(stage::pointer());
+  if (all.empty() || (under && under->hand && !isForMouseOnly(*under))) return press(stage::pointer(), true);
   const Clip& first = firstOf(all);
-  if (priority(&first) == 2) press(first);
+  if (priority(&first) == 2) press(first, true);
   else leadTo(first);
 }
 
@@ -191,8 +182,6 @@ void steerByKeys() {
 
 void steer(const Input& input) {
   const bool enters = input.key == "return" || input.key == "space";
-  isDouble = enters && stage::ticks() - tapped <= stage::ticksPerSecond / 2;
-  tapped = enters ? stage::ticks() : -100;
   if (input.key == "left" || input.key == "right") {
     const int way = input.key == "left" ? -1 : 1;
     if (!slide(5 * way)) lead({double(way), 0});

@@ -104,6 +104,11 @@ void Clip::script() {
   run();
 }
 
+Box Clip::boxOnCanvas(const Box& here) const {
+  const Point from = toCanvas({here.x, here.y}), to = toCanvas({here.x + here.width, here.y + here.height});
+  return {from.x, from.y, to.x - from.x, to.y - from.y};
+}
+
 Matrix Clip::placeOnCanvas() const {
   Matrix here = place();
   for (const Clip* clip = above; clip; clip = clip->above) here = clip->place() * here;

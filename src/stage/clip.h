@@ -76,6 +76,7 @@ class Clip {
   // From canvas to this clip's own units, and back.
   Point fromCanvas(Point there) const { return placeOnCanvas().inverse() * there; }
   Point toCanvas(Point here) const { return placeOnCanvas() * here; }
+  Box boxOnCanvas(const Box& here) const;
 
   // The pointer (mouse or finger) hits the topmost clip whose hitBox it is in. A press, release or click goes to the
   // nearest clip from there upward with a handler for it. A clip without a hitBox is only hit through its children.

@@ -371,11 +371,7 @@ void freeKeys(Clip& holder) {
 
 Box writingAt() {
   const KeyHolder* holder = keyHolder();
-  if (!holder || holder->field.empty()) return {};
-  const Box& field = holder->field;
-  const Point from = holder->clip->toCanvas({field.x, field.y});
-  const Point to = holder->clip->toCanvas({field.x + field.width, field.y + field.height});
-  return {from.x, from.y, to.x - from.x, to.y - from.y};
+  return holder && !holder->field.empty() ? holder->clip->boxOnCanvas(holder->field) : Box{};
 }
 
 void draw(Canvas& canvas) {

@@ -216,8 +216,9 @@ wait 14)");
   EXPECT_TRUE(GUI::tooltip) << "how to win a medal";
   play("page options\nmove optionsPage.music\nkey left\nkey left\nkey right");
   EXPECT_EQ(Options::music, 75);
-  play("page options\nkey down\nkey down\nkey return");  // from the first difficulty to the slider below it
-  EXPECT_EQ(Options::music, 75);
+  // Down from the first difficulty is the slider in the next row, and Enter leaves its value alone.
+  play("page options\nmove optionsPage.zero\nkey down\nkey right\nkey return");
+  EXPECT_EQ(Options::music, 80);
   play("page title\nmove 795,390\nkey return\nwait 20");
   const auto* medal = dynamic_cast<Icon*>(stage::touchedAt(stage::pointer()));
   EXPECT_TRUE(medal && medal->frame() == Icon::HIGHLIGHTED) << "Enter would press it";

@@ -288,10 +288,12 @@ TEST_F(Field, OnePressesWhatOneSees) {
 
 // A press on a door leads to the cell before it, where a scene may begin.
 TEST_F(Field, APressOnADoorLeadsBeforeIt) {
-  lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n", {"", "AAA...........", "HCH...........", ".......HWDH..."},
+  lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n", {"AAAA..........", "H--H..........", "HCCH..........", ".......HWDH..."},
       "shop0 1 2 FOOD_SHOP\n");
   play("map 13 2 5");
-  EXPECT_EQ(Game::maps->pressedCell({25, 60}), (Cell{1, 2}));  // a shop's roof: the counter
+  // A shop's roof, the floor behind its counter and the counter's other half mean the counter.
+  for (stage::Point shop : {stage::Point{25, 20}, {75, 60}, {125, 100}})
+    EXPECT_EQ(Game::maps->pressedCell(shop), (Cell{1, 2})) << shop.x;
   press({9, 3});
   play("until Maps.talking=true 200");
 }
@@ -427,6 +429,10 @@ TEST_F(Field, NobodyWakesUpInAWall) {
   lay(13, "place: 1 6\n", {"##############", "#..###########", "##############"}, "chest0 5 3\n");
   lay(14, "place: 2 6\n", {}, "");
   play("map 13 3 1\nexpect Maps.x=3\nexpect Maps.y=3\nmap 13 5 3\nexpect Maps.x=4\nmap 13 5 7\nexpect Maps.y=7");
+  // He gets past trees rather than to the other side of a wall.
+  lay(13, "place: 1 6\n", {"##############", ".....##.......", "##############"}, "tree0 7 1\ntree1 8 1\n");
+  lay(12, "place: 0 6\n", {}, "");
+  play("map 13 6 1\nexpect Maps.x=9");
 }
 
 TEST_F(Field, BlocksLeaveThePlacesOfAnEarlierVersion) {
@@ -628,7 +634,8 @@ TEST_F(Field, EveryScreenCanBeEntered) {
     for (double x = 2.5; x < 700; x += 5)
       for (double y = 2.5; y < 400; y += 5) met.insert(field.pressedCell({x, y}));
     for (int i = 0; i < COLUMNS * ROWS; ++i)
-      if (const Cell cell = Cell::at(i); !screen.blocks(cell) && !met.count(cell))
+      if (const Cell cell = Cell::at(i); !screen.blocks(cell) && !met.count(cell) &&
+          tile(cell.x, cell.y + 1) != COUNTER)  // a press behind a counter means the counter
         ADD_FAILURE() << "screen " << number << ": nobody can press " << cell.x << ' ' << cell.y;
   }
   Debug::showCutscenes = true;

@@ -346,9 +346,10 @@ void Motion::workOut(const Timeline& timeline) {
     revive();
   } else if (label.starts_with("die")) {
     fall(timeline);
-  } else if (label == "hide3") {  // the cat gods drift away asleep
+  } else if (label == "hide3") {  // the cat gods fall asleep, then drift away
     kind = DRAGGED;
     asleepFrom = first + 8;
+    outFrom = asleepFrom + 11;
     key(first, "", 0);
     key(asleepFrom, "fall", 1);
   } else if (label.starts_with("hide")) {
@@ -359,6 +360,7 @@ void Motion::workOut(const Timeline& timeline) {
   } else if (label == "dragin" || label == "dragout") {
     kind = DRAGGED;
     asleepFrom = last;
+    outFrom = first;
     key(first, "fall", 1);
   } else if (label == "delay" || label.starts_with("intro")) {
     enter(timeline);

@@ -242,7 +242,7 @@ BodyView::Stance BodyView::stance(const TargetMC& clip, const Motion& motion, in
       now.pose = {"back", std::min(0.5, age / 16.0)};
       break;
     case Motion::DRAGGED: {
-      const double part = ease(motion.progress(frame));
+      const double part = ease(motion.leaving(frame));
       now.off = clip.lastAnim == "dragin" ? 1 - part : part;
     }
   }

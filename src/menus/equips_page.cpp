@@ -212,6 +212,7 @@ void EquipsPage::removeFlair() {
   Global::pos = 0;
   hero().setEquipGraphics();
   show();
+  if (menu.maps->player) menu.maps->player->skin();
   stage::playSound("unequip");
 }
 

@@ -11,6 +11,7 @@
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
+#include "world/map_player.h"
 #include "world/maps.h"
 
 using stage::Box;
@@ -205,6 +206,7 @@ void OptionsPage::optionClick(const std::string& name, int value) {
       if (name == LANGUAGE_NAMES[i]) setLanguage(i);
   }
   if (name == "grid" && Game::maps) Game::maps->addGrid();
+  if (name == "flair" && Game::maps && Game::maps->player) Game::maps->player->skin();
   save();
   if (name != "music") stage::playSound(name == "sound" ? "lilhit" : "press");  // lets the player hear the new volume
 }

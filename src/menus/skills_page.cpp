@@ -357,7 +357,7 @@ void SkillsPage::learnSkill() {
     menu.splash->go(skill.level == 1 ? "newskill" : "skillup");
     mood = skill.level == 1 ? LEARNT : RAISED;
     if (skill.level == 1) {
-      stage::ignoreHammering();  // the same button now raises the skill, at another price
+      stage::ignoreDoubleClick(20);  // the same button now raises the skill, at another price
       Medals::unlock("skilllearnt");
     }
     if (menu.bonusSkill) Spells::learnBonusSpell(hero, skill);

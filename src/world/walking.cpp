@@ -246,7 +246,7 @@ Cell Maps::entranceOf(Cell cell) const {
   for (auto& thing : objectData)
     if (thing && thing->plan.kind == "shop" && (!counter || far(*thing) < far(*counter))) counter = thing.get();
   const char shown = screen->at(cell);
-  if (counter && (shown == 'A' || shown == 'H' || shown == 'B')) return counter->cell;
+  if (counter && std::string_view("AHBC").find(shown) != std::string_view::npos) return counter->cell;
   const Cell before = cell + stepTo(DOWN);
   const bool isDoor = shown == 'D' || (screen->blocks(cell) && tileAt(cell) == WALL &&
                                        (tileAt(before) == SCENE_SPOT || tileAt(before) == SIGN_SPOT));
@@ -271,7 +271,10 @@ Cell Maps::pressedCell(stage::Point at) const {
     if (!beside) beside = thing;
   }
   if (beside) return beside->cell;
-  return usable(seenAt(cell)) ? cell : entranceOf(cell);  // a chest may be hidden among a shop's shelves
+  const int seen = seenAt(cell);
+  const Cell before = cell + stepTo(DOWN);
+  if (tileAt(before) == COUNTER && (seen == PERSON || seen == FREE)) return before;  // so does the floor beside him
+  return usable(seen) ? cell : entranceOf(cell);  // a chest may be hidden among a shop's shelves
 }
 
 // The side by which the hero leaves the screen from a cell; empty for inner cells. Each corner belongs to one side.
@@ -302,9 +305,10 @@ void Maps::leaveWall() {
   };
   const bool closedDoor = tileAt(here) == WALL && !screen->blocks(here);  // he can step out of that
   if (closedDoor || (isFree(here) && (!blocksStartAnew || canLeave()))) return;
-  std::multimap<double, Cell> near;
+  measureWays(true);  // through blocks rather than walls: behind a wall he might skip a locked door
+  std::multimap<int, Cell> near;
   for (int i = 0; i < COLUMNS * ROWS; ++i)
-    if (const Cell cell = Cell::at(i); isFree(cell)) near.emplace(std::hypot(cell.x - here.x, cell.y - here.y), cell);
+    if (const Cell cell = Cell::at(i); isFree(cell)) near.emplace(nodes[std::size_t(i)].distance, cell);
   for (auto& [far, cell] : near) {
     player->cell = cell;
     if (canLeave()) return;

@@ -9,16 +9,21 @@
 
 #include "anim/effect_art.h"
 #include "anim/icon_art.h"
+#include "anim/idle.h"
 #include "anim/story_picture.h"
 #include "anim/svg.h"
+#include "anim/theme.h"
+#include "anim/wardrobe.h"
 #include "battle/skills.h"
 #include "battle/speech.h"
 #include "check_screens.h"
 #include "data/catalogue.h"
+#include "data/lists.h"
 #include "services/settings.h"
 #include "stage/content.h"
 #include "stage/log.h"
 #include "stage/sound.h"
+#include "state/bgm.h"
 #include "state/events.h"
 #include "world/npcs.h"
 
@@ -248,6 +253,17 @@ void checkEquip(const Equip& equip, int line) {
     at.wrong(equip.key, " has ", equip.maxLevel(), " levels, but materials for ", equip.materials.size(), " steps");
 }
 
+// Checks the idle motions of a drawing's parts, and the parts that these move with.
+void checkParts(const svg::Element& drawing, const std::string& file, const svg::Element& part) {
+  auto at = [&](std::string_view word) {
+    return Place{file, 1 + int(std::count(stage::content(file).data(), word.data(), '\n'))};
+  };
+  const std::string_view move = part["data-move"], on = part["data-on"];
+  if (!move.empty() && !anim::idleOf(move).kind) at(move).wrong("there is no idle motion ", move);
+  if (!on.empty() && !drawing.find(on)) at(on).wrong("there is no part ", on);
+  for (auto& child : part.children) checkParts(drawing, file, child);
+}
+
 // Checks that the drawings in a folder are well formed. The game's own reader takes whatever it gets: a missing </g>
 // lets a figure wear all its faces at once.
 void checkDrawings(const std::string& folder) {
@@ -256,6 +272,7 @@ void checkDrawings(const std::string& folder) {
     if (name.ends_with('/')) checkDrawings(path);
     if (!name.ends_with(".svg")) continue;
     const std::string_view text = stage::content(path);
+    checkParts(svg::file(path), path, svg::file(path));
     constexpr GMarkupParser ignoring{};
     GMarkupParseContext* reader = g_markup_parse_context_new(&ignoring, G_MARKUP_DEFAULT_FLAGS, nullptr, nullptr);
     GError* error = nullptr;
@@ -278,21 +295,45 @@ void checkPictures() {
       if (auto icon = row["icon"]; !icon.empty() && !anim::hasMark(icon.text))
         icon.wrong("icons/icons.tsv has no icon " + std::string(icon.text));
   for (auto& row : data::Table("icons/icons.tsv")) anim::mark(row.key().text);  // tells what is missing in it
-  std::set<std::string> pieces, people;
-  for (auto& row : data::Table("figures/pieces/pieces.tsv"))
+  std::set<std::string, std::less<>> pieces, people;
+  // A look is a row of pieces.tsv, or shapes and colours.
+  auto checkLook = [&](const data::Piece& look) {
+    for (auto& word : look.words())
+      if (word != "-" && !pieces.count(look.text) && !svg::colour(word.text).starts_with('#') &&
+          !anim::isShape(std::string(word.text)))
+        word.wrong("there is no shape or colour " + std::string(word.text));
+  };
+  for (auto& row : data::Table("figures/pieces/pieces.tsv")) {
     pieces.insert(std::string(row["list"].text) + ' ' + std::string(row["skin"].text));
+    for (auto column : {"pieces", "a", "b", "c", "d", "e"}) checkLook(row[column]);
+  }
   for (auto& row : data::Table("equipment.tsv")) {
     std::string look = std::string(row["type"].text) + ' ' + std::string(row["skin"].text);
     if (look.starts_with("hat") || look.starts_with("armour")) look[look.find(' ')] = '-';
     if (row.key() != "empty" && !pieces.count(look)) row["skin"].wrong("figures/pieces/pieces.tsv has no " + look);
   }
-  for (auto& row : data::Table("figures/people/people.tsv")) people.emplace(row.key().text);
+  const anim::Index builds = anim::indexed("figures/people/builds.tsv");
+  for (auto& row : data::Table("figures/people/people.tsv")) {
+    people.emplace(row.key().text);
+    const auto [build, skin] = row["race"].cut(' ');
+    if (!builds.contains(build.text)) build.wrong("figures/people/builds.tsv has no " + std::string(build.text));
+    checkLook(skin);
+    for (auto column : {"hair", "specs", "beard", "hat", "body", "back", "shoes", "item"}) checkLook(row[column]);
+  }
+  for (auto& row : data::Table("figures/gags.tsv")) {
+    for (auto& hero : row["heroes"].words())
+      if (!Heroes::numberOf(hero.text)) hero.wrong("no hero is called " + std::string(hero.text));
+    checkLook(row["hand"]);
+  }
   for (auto& npc : NPCs::ALL_NPCS)
     if (!people.count(npc.key)) npc.line.wrong("figures/people/people.tsv doesn't say how " + npc.key + " looks");
   for (auto& clip : Clips::all())
     if (auto file = "figures/foes/" + std::string(clip.name.text()) + ".svg";
         clip.file == "clips/foes.txt" && !stage::hasContent(file))
       Place{clip.file, clip.line}.wrong("nobody has drawn ", file);
+  for (int number = 0; auto& background : data::list("BACKGROUNDS"))
+    if (auto file = "places/backgrounds/" + std::to_string(++number) + ".svg"; !stage::hasContent(file))
+      background.wrong("nobody has drawn " + file);
   for (int number = 1; stage::hasContent("figures/pictures/" + std::to_string(number) + ".svg"); ++number)
     anim::storyPicture(number);  // logs what is missing in it
 }
@@ -309,14 +350,23 @@ int main(int count, char** arguments) {
   stage::soundNames();
   NPCs::load();
   Settings::reset();
+  if (Theme::names().empty()) return 1;  // each screen would miss its theme
   for (auto& [number, screen] : Screens::all()) ScreenCheck{screen};
+  for (auto& tune : {BGM::GAME_OVER, BGM::VICTORY, BGM::TRAILER_THEME})  // no screen names these
+    if (!BGM::isKnown(tune)) data::mistake("music/" + tune + ".abc", 1, "the game needs this tune");
   for (auto& clip : Clips::all()) checkClip(clip);
   for (auto& kind : Foes::kinds()) checkFoe(kind);
   // The two "mystery" items can't be owned, so they aren't in the list.
-  for (auto& row : data::Table("items.tsv"))
-    if (auto& all = Items::ALL_ITEMS; !row.key().text.starts_with("mystery") &&
-                                      std::find(all.begin(), all.end(), Items::find(row.key())) == all.end())
-      row.key().wrong(std::string(row.key().text) + " is missing in the list ALL_ITEMS in lists.txt");
+  for (auto& row : data::Table("items.tsv")) {
+    const std::string key(row.key().text);
+    auto isIn = [item = Items::find(key)](auto& list) { return std::count(list.begin(), list.end(), item) > 0; };
+    if (key.starts_with("mystery")) continue;
+    if (!isIn(Items::ALL_ITEMS)) row.key().wrong(key + " is missing in the list ALL_ITEMS in lists.txt");
+    if (!isIn(Items::FOOD_SORTED) && !isIn(Items::STAT_LIST) && !isIn(Items::CRAFT_LIST) && !isIn(Items::KEY_LIST))
+      row.key().wrong(key +
+                      " is missing in the list in lists.txt that its menu shows: FOOD_SORTED, STAT_LIST, "
+                      "CRAFT_LIST or KEY_LIST");
+  }
   for (int id = 0; id < Status::COUNT; ++id) {
     Status::getString(Status::Id(id));
     Status::getDescription(Status::Id(id));

@@ -144,6 +144,8 @@ void Wardrobe::draw(svg::Sketch& sketch, std::string_view slot) const {
     if (one.slot == slot) one.draw(sketch);
 }
 
+bool isShape(const std::string& name) { return seen(name, "up"); }
+
 stage::Picture pieceAlone(const std::string& look) {
   return stage::Picture::made("piece " + look, [&] {
     const Wearer nobody{{}, "", true};

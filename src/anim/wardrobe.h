@@ -45,6 +45,9 @@ class Wardrobe {
   std::set<std::string, std::less<>> hidden;
 };
 
+// Whether anything to put on is called that, if only seen from one side.
+bool isShape(const std::string& name);
+
 // A look without a wearer, drawn about its own origin.
 stage::Picture pieceAlone(const std::string& look);
 

@@ -24,7 +24,7 @@ const std::unordered_map<std::string_view, Texts>& all() {
         if (!isNew) row.key().wrong("the text " + std::string(row.key().text) + " stands here twice");
         if (row.size() <= LANGUAGES) row.key().wrong("a tab is missing: there is one before each language");
         for (int i = 0; i < LANGUAGES; ++i) {
-          auto cell = row.at(i + 1);
+          auto cell = row[COLUMNS[i]];
           if (cell == "-") continue;  // empty on purpose
           place->second[i] = cell.text;
           if (cell.empty())
@@ -33,7 +33,7 @@ const std::unordered_map<std::string_view, Texts>& all() {
         }
         // Until it is translated, English stands in.
         for (int i = 0; i < LANGUAGES; ++i)
-          if (row.at(i + 1).empty()) place->second[i] = place->second[ENGLISH];
+          if (row[COLUMNS[i]].empty()) place->second[i] = place->second[ENGLISH];
       }
     }
     return result;

@@ -18,6 +18,7 @@ constexpr std::size_t mostKeys = 2000;
 class Builder {
  public:
   Json result;
+  std::size_t broken = 0;
 
   bool null() { return place(nullptr); }
   bool boolean(bool value) { return place(value); }
@@ -34,7 +35,10 @@ class Builder {
   }
   bool end_array() { return close(); }
   bool end_object() { return close(); }
-  bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception&) { return false; }
+  bool parse_error(std::size_t place, const std::string&, const nlohmann::detail::exception&) {
+    broken = place;
+    return false;
+  }
 
  private:
   struct Level {
@@ -160,9 +164,11 @@ void Json::remove(std::string_view key) {
   items.erase(items.begin() + place);
 }
 
-std::optional<Json> Json::parse(std::string_view text) {
+std::optional<Json> Json::parse(std::string_view text, std::size_t* broken) {
   Builder builder;
-  if (!nlohmann::json::sax_parse(text.begin(), text.end(), &builder)) return {};
+  const bool whole = nlohmann::json::sax_parse(text.begin(), text.end(), &builder);
+  if (broken) *broken = builder.broken;
+  if (!whole) return {};
   return std::move(builder.result);
 }
 

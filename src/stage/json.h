@@ -66,7 +66,8 @@ class Json {
   bool operator==(const Json&) const = default;
 
   // Nothing for text that is broken, nested deeper than 100 levels, or with more than 2000 keys in one object.
-  static std::optional<Json> parse(std::string_view text);
+  // `broken` then gets the place of the mistake.
+  static std::optional<Json> parse(std::string_view text, std::size_t* broken = nullptr);
   // On one line. Infinite numbers become null, and invalid UTF-8 becomes U+FFFD.
   std::string write() const;
 

@@ -68,7 +68,10 @@ static const std::string* find(std::string_view name) {
 }
 
 static bool isFile(std::string_view name) { return stage::hasContent("music/" + std::string(name) + ".mid"); }
-bool isKnown(std::string_view name) { return find(name) || isFile(name); }
+bool isKnown(std::string_view name) {
+  auto* tune = find(name);
+  return (tune && *tune == SILENCE) || isFile(tune ? *tune : name);
+}
 
 std::string track(std::string_view name) {
   if (auto* tune = find(name)) return *tune;

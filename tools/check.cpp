@@ -344,13 +344,13 @@ int main(int count, char** arguments) {
   bool strict = std::any_of(arguments + 1, arguments + count, [](std::string_view a) { return a == "--strict"; });
   // Whatever the readers log counts as a mistake, too.
   int logged = stage::logCount();
+  if (Theme::names().empty()) return 1;  // themes.json can't be read: each screen would miss its theme
   data::load();
   Items::loot("");
   Text::resetText();
   stage::soundNames();
   NPCs::load();
   Settings::reset();
-  if (Theme::names().empty()) return 1;  // each screen would miss its theme
   for (auto& [number, screen] : Screens::all()) ScreenCheck{screen};
   for (auto& tune : {BGM::GAME_OVER, BGM::VICTORY, BGM::TRAILER_THEME})  // no screen names these
     if (!BGM::isKnown(tune)) data::mistake("music/" + tune + ".abc", 1, "the game needs this tune");
@@ -363,9 +363,8 @@ int main(int count, char** arguments) {
     if (key.starts_with("mystery")) continue;
     if (!isIn(Items::ALL_ITEMS)) row.key().wrong(key + " is missing in the list ALL_ITEMS in lists.txt");
     if (!isIn(Items::FOOD_SORTED) && !isIn(Items::STAT_LIST) && !isIn(Items::CRAFT_LIST) && !isIn(Items::KEY_LIST))
-      row.key().wrong(key +
-                      " is missing in the list in lists.txt that its menu shows: FOOD_SORTED, STAT_LIST, "
-                      "CRAFT_LIST or KEY_LIST");
+      row.key().wrong("no menu shows " + key +
+                      ": add it to FOOD_SORTED, STAT_LIST, CRAFT_LIST or KEY_LIST in lists.txt");
   }
   for (int id = 0; id < Status::COUNT; ++id) {
     Status::getString(Status::Id(id));

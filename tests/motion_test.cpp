@@ -51,6 +51,7 @@ TEST(Motions, endAsleepBeforeTheirClipStops) {
   const Timeline& cat = *Clips::find("catgodnaked_1150");
   const anim::Motion& leaves = anim::Motion::of(cat, cat.frame("hide3"));
   EXPECT_EQ(leaves.at(leaves.asleepFrom).name, "fall") << "the cat gods leave their last battle awake";
+  EXPECT_EQ(leaves.leaving(leaves.asleepFrom + 10), 0) << "nobody sees them asleep";
 }
 
 class Bodies : public InBattle {};

@@ -26,7 +26,7 @@ class Motion {
   // How a motion ends outside the stage. A charge runs on past the target, and a hard hit throws the figure off; after
   // both it enters again. BURST: it blows itself up and is gone.
   enum Exit { NONE, ONWARD, THROWN, BURST } exit = NONE;
-  int outFrom = -1;
+  int outFrom = -1;                 // also for DRAGGED
   double leaving(int frame) const;  // progress of that exit, 0 to 1
 
   // Where the figure is on its way to the target and back.

@@ -288,8 +288,8 @@ TEST_F(Field, OnePressesWhatOneSees) {
 
 // A press on a door leads to the cell before it, where a scene may begin.
 TEST_F(Field, APressOnADoorLeadsBeforeIt) {
-  lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n", {"AAAA..........", "H--H..........", "HCCH..........", ".......HWDH..."},
-      "shop0 1 2 FOOD_SHOP\n");
+  lay(13, "place: 1 6\nscene 1: vuzaHouse at 9 4\n",
+      {"AAAA..........", "H--H..........", "HCCH..........", ".......HWDH..."}, "shop0 1 2 FOOD_SHOP\n");
   play("map 13 2 5");
   // A shop's roof, the floor behind its counter and the counter's other half mean the counter.
   for (stage::Point shop : {stage::Point{25, 20}, {75, 60}, {125, 100}})
@@ -634,8 +634,9 @@ TEST_F(Field, EveryScreenCanBeEntered) {
     for (double x = 2.5; x < 700; x += 5)
       for (double y = 2.5; y < 400; y += 5) met.insert(field.pressedCell({x, y}));
     for (int i = 0; i < COLUMNS * ROWS; ++i)
-      if (const Cell cell = Cell::at(i); !screen.blocks(cell) && !met.count(cell) &&
-          tile(cell.x, cell.y + 1) != COUNTER)  // a press behind a counter means the counter
+      if (const Cell cell = Cell::at(i);
+          !screen.blocks(cell) && !met.count(cell) &&
+          field.tileAt(field.pressedCell({cell.x * 50 + 25.0, cell.y * 40 + 20.0})) != COUNTER)  // it lies behind one
         ADD_FAILURE() << "screen " << number << ": nobody can press " << cell.x << ' ' << cell.y;
   }
   Debug::showCutscenes = true;

@@ -271,10 +271,10 @@ Cell Maps::pressedCell(stage::Point at) const {
     if (!beside) beside = thing;
   }
   if (beside) return beside->cell;
-  const int seen = seenAt(cell);
-  const Cell before = cell + stepTo(DOWN);
-  if (tileAt(before) == COUNTER && (seen == PERSON || seen == FREE)) return before;  // so does the floor beside him
-  return usable(seen) ? cell : entranceOf(cell);  // a chest may be hidden among a shop's shelves
+  Cell before = cell;  // so does the floor beside him
+  while (before.inside() && (seenAt(before) == PERSON || seenAt(before) == FREE)) before = before + stepTo(DOWN);
+  if (before.inside() && tileAt(before) == COUNTER) return before;
+  return usable(seenAt(cell)) ? cell : entranceOf(cell);  // a chest may be hidden among a shop's shelves
 }
 
 // The side by which the hero leaves the screen from a cell; empty for inner cells. Each corner belongs to one side.

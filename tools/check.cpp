@@ -295,7 +295,7 @@ void checkPictures() {
       if (auto icon = row["icon"]; !icon.empty() && !anim::hasMark(icon.text))
         icon.wrong("icons/icons.tsv has no icon " + std::string(icon.text));
   for (auto& row : data::Table("icons/icons.tsv")) anim::mark(row.key().text);  // tells what is missing in it
-  std::set<std::string, std::less<>> pieces, people;
+  std::set<std::string, std::less<>> pieces, people, builds;
   // A look is a row of pieces.tsv, or shapes and colours.
   auto checkLook = [&](const data::Piece& look) {
     for (auto& word : look.words())
@@ -312,7 +312,7 @@ void checkPictures() {
     if (look.starts_with("hat") || look.starts_with("armour")) look[look.find(' ')] = '-';
     if (row.key() != "empty" && !pieces.count(look)) row["skin"].wrong("figures/pieces/pieces.tsv has no " + look);
   }
-  const anim::Index builds = anim::indexed("figures/people/builds.tsv");
+  for (auto& row : data::Table("figures/people/builds.tsv")) builds.emplace(row.key().text);
   for (auto& row : data::Table("figures/people/people.tsv")) {
     people.emplace(row.key().text);
     const auto [build, skin] = row["race"].cut(' ');

@@ -255,12 +255,12 @@ void checkEquip(const Equip& equip, int line) {
 
 // Checks the idle motions of a drawing's parts, and the parts that these move with.
 void checkParts(const svg::Element& drawing, const std::string& file, const svg::Element& part) {
-  auto at = [&](std::string_view word) {
-    return Place{file, 1 + int(std::count(stage::content(file).data(), word.data(), '\n'))};
+  auto missing = [&](const char* what, std::string_view word) {
+    data::mistakeAt(file, std::size_t(word.data() - stage::content(file).data()), what + std::string(word));
   };
   const std::string_view move = part["data-move"], on = part["data-on"];
-  if (!move.empty() && !anim::idleOf(move).kind) at(move).wrong("there is no idle motion ", move);
-  if (!on.empty() && !drawing.find(on)) at(on).wrong("there is no part ", on);
+  if (!move.empty() && !anim::idleOf(move).kind) missing("there is no idle motion ", move);
+  if (!on.empty() && !drawing.find(on)) missing("there is no part ", on);
   for (auto& child : part.children) checkParts(drawing, file, child);
 }
 

@@ -1,6 +1,5 @@
 #include "anim/theme.h"
 
-#include <algorithm>
 #include <mutex>
 
 #include "anim/svg.h"
@@ -48,21 +47,18 @@ struct Themes {
   Themes() {
     const std::string file = "places/tiles/themes.json";
     const std::string_view text = stage::content(file);
-    auto wrong = [&](std::size_t place, const std::string& what) {
-      data::mistake(file, 1 + int(std::count(text.begin(), text.begin() + long(std::min(place, text.size())), '\n')),
-                    what);
-    };
     std::size_t broken = 0;
     auto all = stage::Json::parse(text, &broken);
     if (!all) {
-      wrong(broken, "this is no valid JSON");
+      data::mistakeAt(file, broken, "this is no valid JSON");
       return;
     }
     names = all->names();
     for (std::size_t i = 0; i < all->size(); ++i) {
       Theme& theme = byName[names[i]];
       if (const std::string other = all->at(i)["like"].text(); byName.contains(other)) theme = byName[other];
-      else if (!other.empty()) wrong(text.find('"' + other + '"'), "no theme " + other + " stands above this one");
+      else if (!other.empty())
+        data::mistakeAt(file, text.find('"' + other + '"'), "no theme " + other + " stands above this one");
       theme.id = names[i];
       read(theme, all->at(i));
     }

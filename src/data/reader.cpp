@@ -28,6 +28,10 @@ void mistake(std::string_view file, int line, const std::string& what) {
   mistakesTold.push_back(text);
   stage::log(text);
 }
+void mistakeAt(const std::string& file, std::size_t place, const std::string& what) {
+  const std::string_view before = stage::content(file).substr(0, place);
+  mistake(file, 1 + int(std::count(before.begin(), before.end(), '\n')), what);
+}
 void reportUnfinished(std::string_view file, int line, const std::string& what) {
   unfinishedTold.push_back(told(file, line, what));
 }

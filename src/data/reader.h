@@ -9,6 +9,8 @@
 namespace data {
 
 void mistake(std::string_view file, int line, const std::string& what);
+// For files that aren't read by lines: `place` counts bytes from the beginning of the file.
+void mistakeAt(const std::string& file, std::size_t place, const std::string& what);
 // For what is only unfinished, such as a missing translation.
 void reportUnfinished(std::string_view file, int line, const std::string& what);
 const std::vector<std::string>& mistakes();

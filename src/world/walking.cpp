@@ -238,8 +238,8 @@ int Maps::seenAt(Cell cell) const {
   return isUnfelt(cell) ? FREE : tileAt(cell);
 }
 
-// What a press on a building selects. A shop's walls, shelves and the sign on its roof stand for the nearest counter, a
-// door for the cell before it. Also a wall above a scene or a sign is a door.
+// What a press on a building selects. A shop's walls, shelves, the ends of its counter and the sign on its roof stand
+// for the nearest counter, a door for the cell before it. Also a wall above a scene or a sign is a door.
 Cell Maps::entranceOf(Cell cell) const {
   const MapThing* counter = nullptr;
   auto far = [&](const MapThing& thing) { return std::abs(thing.cell.x - cell.x); };

@@ -12,6 +12,7 @@
 #include "pilot/blocks.h"
 #include "pilot/debug.h"
 #include "pilot/pilot.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/debug.h"
 #include "state/events.h"
@@ -156,10 +157,13 @@ TEST_F(Field, IceSlidesUntilSomethingStopsIt) {
 
 TEST_F(Field, ALeverOpensADoorAndClosesItAgain) {
   lay(13, "place: 1 6\n", {}, "switch0 4 3 130\ndoor0 8 3 when 130\nspikes0-1 9 5 when !130\n");
+  stage::soundsPlayed();
   play("map 13 2 3\nwait 20");
   EXPECT_EQ(tile(9, 5), FREE);
+  EXPECT_TRUE(stage::soundsPlayed().empty()) << "spikes that were down before sound as if they sank now";
   for (int open : {1, 0, 1}) {
     play("walk 4 3\nwait 40\nexpect Maps.busy=0");
+    EXPECT_EQ(stage::soundsPlayed(), (std::vector<std::string>{"lever", "door", "spikes"})) << open;
     EXPECT_EQ(tile(8, 3), open ? FREE : WALL);
     EXPECT_EQ(tile(10, 5), open ? WALL : FREE);
   }

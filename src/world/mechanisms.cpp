@@ -29,13 +29,14 @@ void Barrier::obey(bool holds) {
   // While it moves it can't turn round: script() calls this again on arrival.
   if (playing) return;
   go(holds ? OPENS : CLOSES);
+  // One that was open before makes no noise when the hero comes in or back from a fight.
+  if (stage::ticks() > placed) stage::playSound(door ? "door" : "spikes");
 }
 
 void Barrier::script() {
   switch (frame()) {
     case OPENS:
       ++maps.busy;
-      stage::playSound(door ? "door" : "spikes");
       break;
     case CLOSES:
       ++maps.busy;

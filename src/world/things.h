@@ -1,6 +1,7 @@
 // All kinds of things on the map, by the .cpp file that holds them.
 #pragma once
 #include "anim/figure.h"
+#include "stage/stage.h"
 #include "world/goods.h"
 #include "world/map_thing.h"
 
@@ -73,6 +74,7 @@ class Barrier : public MapThing {  // doors and spikes: they obey their conditio
 
  private:
   const bool door;
+  const long placed = stage::ticks();  // when its screen was built
   std::string look;
   stage::Picture open;
 };

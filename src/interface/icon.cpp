@@ -217,6 +217,7 @@ void Icon::choose() {
                    (mode == SKILL && param == ON_SKILL_PAGE);
   if (!can || (mode == SKILL && param == FOR_SHOW)) {
     if (auto refuse = onRefuse) refuse();
+    else stage::playSound("refused");
     return;
   }
   if (mode == EQUIP && param != -1) {

@@ -30,7 +30,7 @@ void PushBlock::use(MapPlayer& hero) {
   maps.interact.clear();
   way = stepTo(hero.facing);
   hero.gesture();
-  if (maps.isSolved() || maps.tileAt(cell + way) != PUSH_SPACE) return;
+  if (maps.isSolved() || maps.tileAt(cell + way) != PUSH_SPACE) return stage::playSound("refused");
   stage::playSound(ice ? "ice" : "push");
   go(2);
 }

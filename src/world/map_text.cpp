@@ -101,8 +101,10 @@ void MapText::NpcTalk() {
   NPC& npc = *NpcData;
   pages = npc.dialogue;
   auto give = [&] {
-    if (!npc.rewards.empty())
+    if (!npc.rewards.empty()) {
       menu.showTreasure(npc.rewards, npc.quest.empty() ? MapMenu::GAIN : MapMenu::EXCHANGE, npc.wanted());
+      stage::playSound("equip");
+    }
     npc.flag = false;
   };
   if (!npc.quest.empty() && npc.flag && !npc.flag2) {

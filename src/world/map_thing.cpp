@@ -6,6 +6,7 @@
 #include "anim/icon_art.h"
 #include "data/items.h"
 #include "interface/panels.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/text.h"
 #include "world/maps.h"
@@ -62,6 +63,7 @@ void MapThing::tile(Tile what) { maps.addTile(what, cell); }
 
 void MapThing::showMissing(const Item* item) {
   if (find("wish")) return;
+  stage::playSound("refused");
   make<Wish>(anim::icon(item ? item->icon : 140)).y = -38;
 }
 

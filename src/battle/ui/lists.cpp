@@ -11,6 +11,7 @@
 #include "data/spells.h"
 #include "interface/gui.h"
 #include "interface/panels.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/game.h"
 #include "state/options.h"
@@ -207,7 +208,7 @@ void BattleMenu::cancelEquipSelection() { openEquipMenu(); }
 
 void BattleMenu::acceptEquips() {
   selectedSkill = {};
-  if (!equipFlag) return;
+  if (!equipFlag) return stage::playSound("refused");
   const auto chosen = newEquips;
   Player& hero = *Battle::currentPlayer;
   hideSkillMenus();

@@ -7,6 +7,7 @@
 #include "battle/player.h"
 #include "data/equips.h"
 #include "data/foe_kinds.h"
+#include "data/items.h"
 #include "data/spells.h"
 #include "data/texts.h"
 #include "interface/gui.h"
@@ -60,11 +61,34 @@ std::string levelNamedIn(const std::string& scene) {
   return {};
 }
 
+// How many of these pedestals hold something.
+long filled(std::initializer_list<int> switches) {
+  return std::count_if(switches.begin(), switches.end(), FieldState::on);
+}
+
 std::string wayOn() {
   std::string scene = lastScene();
-  constexpr int sockets[] = {662, 663, 664};  // of the batteries that open the supervisor's door
-  if (scene == "security" && std::all_of(std::begin(sockets), std::end(sockets), FieldState::on)) scene = "bossDoor";
-  if (scene == "heights") scene = "upThere";  // who comes up the back way sees this one first
+  const bool enoughBatteries = filled({521, 620, 692, 710}) <= 2;  // two of these four were taken
+  const bool enoughOrbs = filled({1020, 1086, 1160, 1180}) <= 2;
+  // What was found since a scene, or left behind, changes where the story goes on. The first line that holds counts.
+  const struct {
+    std::string_view after;
+    bool holds;
+    const char* line;
+  } changes[] = {
+      {"security", filled({662, 663, 664}) == 3, "bossDoor"},
+      {"security", enoughBatteries, "batteries"},
+      {"praetorianDefeated", !Items::hammer->quantity, "hammer"},
+      {"finalJewel", Items::stepladder->quantity > 0, "ladder"},
+      {"ruinsIntro", filled({1170, 1171}) == 2, "templeDoor"},
+      {"ruinsIntro", enoughOrbs, "orbs"},
+      {"heights", true, "upThere"},  // who comes up the back way sees this one first
+  };
+  for (auto& [after, holds, line] : changes) {
+    if (after != scene || !holds) continue;
+    scene = line;
+    break;
+  }
   return text("goals." + scene, {levelNamedIn(scene)});
 }
 

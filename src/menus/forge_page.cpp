@@ -155,7 +155,7 @@ void ForgePage::showData() {
 void ForgePage::upgrade() {
   stage::ignoreDoubleClick();  // a double click must not upgrade twice
   if (!data->forge()) {
-    refuse(text("splash.noitems"));
+    menu.splash->refuse(text("splash.noitems"), true);  // the counts are above
     return;
   }
   if (data->level == Equip::MAX_LEVEL) Medals::unlock("blacksmith");

@@ -269,8 +269,10 @@ void ItemsPage::showHeroes() {
   }
 }
 
+// Over the chin and below the hero's numbers, which have just changed.
 void ItemsPage::splashOver(int number) {
-  menu.splash->moveTo(83 + 142, -405 + (number == EVERYBODY ? 190 : 68 + 78 * (number - 1)));
+  const int row = number == EVERYBODY ? 2 : number;
+  menu.splash->moveTo(83 + 85, -405 + 26 + 78 * row);
 }
 
 void ItemsPage::feedPlayer(int number) {

@@ -53,15 +53,16 @@ void Splash::rest() {
   go(1, false);
 }
 
-void Splash::refuse(const std::string& words) {
+void Splash::refuse(const std::string& words, bool below) {
   why = words;
-  // Above the pointer, and not beyond the game area.
+  // Not beyond the game area.
   const stage::Point at = parent()->fromCanvas(stage::pointer());
   const stage::Point corner = parent()->fromCanvas({stage::areaX, stage::areaY});
   const stage::Box size = stage::measureText(why, reason());
-  const double half = size.width / 2 + 20;
+  const double half = size.width / 2 + 20, high = size.height + 14;
+  constexpr double hand = 38;  // the pointer's picture reaches down that far
   bubble = {std::clamp(at.x, corner.x + half, corner.x + 700 - half) - x,
-            std::max(at.y - 18, corner.y + size.height + 24) - y};
+            std::max(below ? at.y + hand + high : at.y - 18, corner.y + high + 10) - y};
   go(REFUSED);
 }
 

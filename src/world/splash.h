@@ -9,8 +9,8 @@ class Splash : public stage::Clip {
   Splash();
   // Back to its usual place, unseen: the page that it answered on is closed.
   void rest();
-  // Says in a bubble at the pointer why a press can't do what it should.
-  void refuse(const std::string& why);
+  // Says in a bubble above the pointer why a press can't do what it should; `below` it where the reason is seen above.
+  void refuse(const std::string& why, bool below = false);
   void draw(stage::Canvas& canvas) const override;
 
  private:

@@ -41,6 +41,12 @@ class Slots : public testing::Test {
     return all;
   }
   static bool asked() { return stage::root().find("question"); }
+  // What the open question is about.
+  static std::string subject() {
+    const stage::Clip* question = stage::root().find("question");
+    const auto* panel = question ? dynamic_cast<const kit::Panel*>(question->children().front().get()) : nullptr;
+    return panel ? panel->title : "";
+  }
   // The words of the open question or notice.
   static std::string told() {
     const stage::Clip* question = stage::root().find("question");
@@ -49,10 +55,12 @@ class Slots : public testing::Test {
         if (auto* label = dynamic_cast<const kit::Label*>(part.get())) return label->text;
     return "";
   }
-  // Whether "Saved!" was heard since this was last asked.
-  static bool celebrated() {
-    const auto sounds = stage::soundsPlayed();
-    return std::find(sounds.begin(), sounds.end(), "saved") != sounds.end();
+  // What was heard of "saved" and "refused" since this was last asked.
+  static std::string answer() {
+    std::string all;
+    for (auto& sound : stage::soundsPlayed())
+      if (sound == "saved" || sound == "refused") all += sound;
+    return all;
   }
   using Money = std::vector<int>;
 };
@@ -75,6 +83,7 @@ TEST_F(Slots, ChangeOnlyWhenOneSaysSo) {
   for (int slot = 1; slot <= 4; ++slot) save(slot, slot);
   EXPECT_FALSE(asked());
   save(3, 30);
+  EXPECT_EQ(subject(), text("save.file") + "3");
   play("press question.no\nwait 15");
   EXPECT_EQ(kept(), (Money{1, 2, 3, 4, -1, -1, -1}));
   save(6, 6);
@@ -85,7 +94,9 @@ TEST_F(Slots, ChangeOnlyWhenOneSaysSo) {
   save(3, 30);
   play("press question.yes\nwait 15\npress slot2.d\nwait 15\npress question.no\nwait 15");
   EXPECT_EQ(kept(), (Money{1, 2, 30, 4, -1, 6, -1}));
-  play("press slot2.d\nwait 15\npress question.yes\nwait 15");
+  play("press slot2.d\nwait 15");
+  EXPECT_EQ(subject(), text("save.file") + "2");
+  play("press question.yes\nwait 15");
   EXPECT_EQ(kept(), (Money{1, -1, 30, 4, -1, 6, -1}));
   save(2, 20);
   EXPECT_FALSE(asked());
@@ -93,15 +104,16 @@ TEST_F(Slots, ChangeOnlyWhenOneSaysSo) {
 }
 
 TEST_F(Slots, KeepTheOldSaveOnAFullDisk) {
+  answer();  // forgets what other tests heard
   save(1, 1);
-  EXPECT_TRUE(celebrated());
+  EXPECT_EQ(answer(), "saved");
   Complaints complaints;
   for (int slot : {1, 2}) {
     const FullDisk disk;
     save(slot, 2);
     if (slot == 1) play("press question.yes\nwait 15");
     EXPECT_EQ(told(), text("save.failed"));
-    EXPECT_FALSE(celebrated());
+    EXPECT_EQ(answer(), "refused");
     play("press question.ok\nwait 15");
   }
   complaints.expect({"file1 couldn't be written", "store VDR4file1 isn't written", "file2 couldn't be written",
@@ -109,7 +121,7 @@ TEST_F(Slots, KeepTheOldSaveOnAFullDisk) {
   EXPECT_EQ(kept(), (Money{1, -1, -1, -1, -1, -1, -1}));
   save(1, 3);
   play("press question.yes\nwait 15");
-  EXPECT_TRUE(celebrated());
+  EXPECT_EQ(answer(), "saved");
   EXPECT_EQ(kept()[0], 3);
 }
 

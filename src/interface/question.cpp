@@ -83,8 +83,9 @@ void Question::hear(const stage::Input& key) {
 
 void Question::draw(stage::Canvas& canvas) const { canvas.fill(hitBox, stage::rgb(0x14122c, 0.55)); }
 
-Question& Question::ask(Clip& page, const std::string& words, std::function<void()> yes, std::function<void()> no) {
-  return page.make<Question>("", words,
+Question& Question::ask(Clip& page, const std::string& words, std::function<void()> yes, std::function<void()> no,
+                        const std::string& title) {
+  return page.make<Question>(title, words,
                              std::vector<Choice>{{"yes", text("word.yes"), "red", std::move(yes)},
                                                  {"no", text("word.no"), "gold", std::move(no)}});
 }

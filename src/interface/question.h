@@ -22,7 +22,7 @@ class Question : public stage::Clip {
   // Before something is lost for good: "Yes" is red, and the keys begin on "No". Its buttons are called "question.yes"
   // and "question.no".
   static Question& ask(stage::Clip& page, const std::string& text, std::function<void()> yes,
-                       std::function<void()> no = {});
+                       std::function<void()> no = {}, const std::string& title = {});
   // Its button is called "question.ok".
   static Question& tell(stage::Clip& page, const std::string& text, const std::string& title = {});
 

@@ -5,6 +5,7 @@
 #include <ctime>
 #include <filesystem>
 #include <map>
+#include <set>
 
 #include "data/texts.h"
 #include "interface/gui.h"
@@ -14,6 +15,7 @@
 #include "shell/main_menu.h"
 #include "stage/clock.h"
 #include "stage/json.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "stage/store.h"
 #include "state/options.h"
@@ -144,7 +146,8 @@ void SaveMenu::script() {
 void SaveMenu::selectFile(int slot) {
   if (loadSlot) return loadSlot(slot);
   if (!SaveData::isFilled(slot)) return saveFile(slot);
-  Question::ask(*parent(), text("save.overwriteAsk"), [this, slot] { saveFile(slot); });
+  Question::ask(
+      *parent(), text("save.overwriteAsk"), [this, slot] { saveFile(slot); }, {}, caption(slot));
 }
 
 void SaveMenu::saveFile(int slot) {
@@ -160,6 +163,7 @@ void SaveMenu::saveFile(int slot) {
     if (!menu) return;
     menu->init();
     if (!saved) {
+      stage::playSound("refused");
       Question::tell(*menu->parent(), text("save.failed"));
       return;
     }
@@ -169,13 +173,14 @@ void SaveMenu::saveFile(int slot) {
 }
 
 void SaveMenu::selectDelete(int slot) {
-  Question::ask(*parent(), text("save.deleteAsk"), [this, slot] {
+  auto remove = [this, slot] {
     SaveData::deleteGame(slot, [menu = stage::Link<SaveMenu>(this)](bool deleted) {
       if (!menu) return;
       menu->init();
       if (!deleted) Question::tell(*menu->parent(), text("save.notDeleted"));
     });
-  });
+  };
+  Question::ask(*parent(), text("save.deleteAsk"), remove, {}, caption(slot));
 }
 
 // ---------------------------------------------------------------- files
@@ -193,9 +198,11 @@ void SaveMenu::load(Clip& page, const std::string& path) {
 
 void SaveMenu::chooseFile(Clip& page, std::size_t from) {
   constexpr std::size_t atOnce = 6;
+  std::error_code none;
+  std::set<files::path> folders;  // several of them may be the same one
+  for (auto& folder : SaveData::importFolders()) folders.insert(files::canonical(folder, none));
   std::vector<std::pair<files::file_time_type, files::path>> found;
-  for (auto& folder : SaveData::importFolders()) {
-    std::error_code none;
+  for (auto& folder : folders) {
     for (files::directory_iterator one(folder, none), end; !none && one != end; one.increment(none))
       if (one->path().extension() == ".meow") found.emplace_back(one->last_write_time(none), one->path());
   }

@@ -257,7 +257,7 @@ std::vector<std::string> importFolders() {
 }
 
 std::string captionOf(const std::string& path) {
-  constexpr int longest = 36;  // letters
+  constexpr int longest = 38;  // letters
   const std::string stem = path.substr(path.rfind('/') + 1, path.rfind('.') - path.rfind('/') - 1);
   char* readable = g_filename_display_name(stem.c_str());
   const bool cut = g_utf8_strlen(readable, -1) > longest;

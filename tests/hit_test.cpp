@@ -9,6 +9,7 @@
 #include "battle_rules.h"
 #include "data/clips.h"
 #include "data/items.h"
+#include "data/medals.h"
 #include "data/spells.h"
 #include "pilot/auto_player.h"
 #include "state/progress.h"
@@ -441,6 +442,13 @@ TEST_F(BattleRules, FoodDoesWhatItsKindAndItsPictureSay) {
     EXPECT_EQ(eater.limit, one.limitAfter) << one.item;
     EXPECT_EQ(eater.buffs[one.change.first], one.change.second) << one.item;
   }
+  // Battle food is used up even if it does nothing, so the medal for the sauce comes with a full gauge, too.
+  Medal& medal = *Medals::find("tastepain");
+  medal.unlocked = false;
+  eater.limit = 100;
+  Battle::selectedSkill = Items::find("sauce");
+  eater.eatItem();
+  EXPECT_TRUE(medal.unlocked);
   // Some clothes of the hero who serves the food double its effect.
   plain(eater);
   eater.realHP = 100;

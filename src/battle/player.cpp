@@ -360,7 +360,7 @@ bool Player::eatItem(Item* item) {
     case limitFood:
       effect = limit < 100;
       limit = 100;
-      if (effect) Medals::unlock("tastepain");
+      if (effect || fighting) Medals::unlock("tastepain");  // in battle it is eaten even with a full gauge
       if (fighting) {
         DamageNumber::displayDamage(DamageNumber::LIMIT, 0, *this);
         refreshBars();

@@ -22,6 +22,7 @@
 #include "shell/main_menu.h"
 #include "stage/digest.h"
 #include "stage/mailbox.h"
+#include "stage/sound.h"
 #include "stage/store.h"
 #include "state/events.h"
 #include "state/game.h"
@@ -622,10 +623,13 @@ TEST_F(Save, AFullDiskIsToldOnTheRoadOnce) {
   pilot::Pilot player;
   auto enter = [&](int screen) {
     SaveData::playTime = SaveData::playTimeAtLoad + 121;
+    stage::soundsPlayed();  // forgets earlier ones
     EXPECT_TRUE(player.run("map " + std::to_string(screen))) << player.error;
     stage::finishStores();
     pilot::tick(5);
     const bool told = Game::maps->menu.said() == text("save.failed");
+    const auto sounds = stage::soundsPlayed();
+    EXPECT_EQ(std::count(sounds.begin(), sounds.end(), "refused"), told);
     EXPECT_TRUE(player.run("read"));
     return told;
   };

@@ -7,6 +7,7 @@
 #include "interface/question.h"
 #include "save/save_data.h"
 #include "stage/log.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/bgm.h"
 #include "state/debug.h"
@@ -44,7 +45,10 @@ void initMapVars() {
 // Tells the player when an autosave fails, once until one succeeds again: the disk may be full.
 static void tellUnlessSaved(bool saved) {
   static bool told = false;
-  if (!saved && !told && Game::maps) Game::maps->menu.playScene({{"save.failed"}});
+  if (!saved && !told && Game::maps) {
+    stage::playSound("refused");
+    Game::maps->menu.playScene({{"save.failed"}});
+  }
   told = !saved;
 }
 

@@ -495,9 +495,12 @@ TEST_F(Field, AnErrandIsToldPaidAndRemembered) {
 TEST_F(Field, TwoScenesAtOnceComeOneAfterTheOther) {
   lay(13, "place: 1 6\nscene 0: firewood\nscene 1: lilypads\nscene 2: behindTree at 5 3\n", {}, "");
   play("map 13 4 3\nexpect Maps.talking=true\nexpect Maps.busy=1");
+  const stage::Clip& box = *stage::root().find("textbox");
+  const double first = box.y;
   int pages = 0;
   while (Game::maps->menu.isTalking() && ++pages < 20) play("press 500,300\nwait 2");
   EXPECT_EQ(pages, 4);
+  EXPECT_LT(first, box.y) << "the box lies over the wood pile that is spoken of";
   play(
       "expect Maps.busy=0\nwalk 5 3\nexpect Maps.talking=true\nexpect Maps.busy=1\npress 500,300\npress "
       "500,300\nexpect Maps.busy=0");

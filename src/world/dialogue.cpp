@@ -34,6 +34,7 @@ Book read() {
   std::vector<Page>* pages = nullptr;
   std::string key;
   int picture = 0;
+  bool above = false;
   for (auto& line : data::lines("scenes.txt")) {
     const auto words = line.words();
     if (line.indent == 0 && words.size() == 2 && (words[0] == "scene" || words[0] == "figure")) {
@@ -43,6 +44,7 @@ Book read() {
       if (!fresh) line.wrong("it stands here twice");
       pages = &place->second;
       picture = 0;
+      above = false;
       continue;
     }
     if (!pages) continue;
@@ -50,7 +52,11 @@ Book read() {
       picture = words[1].whole();
       continue;
     }
-    Page page{key + std::to_string(pages->size() + 1), 0, picture};
+    if (words[0] == "above" && words.size() == 1) {
+      above = true;
+      continue;
+    }
+    Page page{key + std::to_string(pages->size() + 1), 0, picture, {}, above};
     if (words[0] != "voice") {
       const int hero = Heroes::numberOf(words[0].text);
       if (!hero || words.size() < 2 || words.size() > 3) {

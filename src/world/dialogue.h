@@ -16,6 +16,7 @@ struct Page {
   int emotion = 0;
   int picture = 0;      // the story picture behind it
   std::string value{};  // stands for {1} in the text
+  bool above = false;   // the box lies in the upper half of the field
 };
 
 namespace Dialogue {

@@ -31,18 +31,18 @@ MapText::MapText(MapMenu& menu) : Clip("textbox"), menu(menu) {
   onPress = [&menu] { menu.maps->clearText(); };
 }
 
-void MapText::show(const std::string& key, int emotion, const std::string& value) {
+void MapText::show(const std::string& key, int emotion, const std::string& value, bool above) {
   if (!visible) {  // what was pressed before mustn't close it unread
     stage::ignoreDoubleClick();
     menu.maps->forgetPress();
   }
   visible = true;
-  // The box moves up if it would cover the hero or what he faces. In scenes it stays down, since they show what is
-  // further up.
+  // The box moves up if it would cover the hero or what he faces. In scenes it stays down, since most speak of
+  // something further up; the others ask for the box above.
   const MapPlayer* hero = menu.maps->player.get();
   const bool covers = !inScene && hero && std::max(hero->cell.y, hero->facedCell().y) > 6;
   if (picture) y = BESIDE_PICTURE;
-  else y = covers ? HIGH : LOW;
+  else y = above || covers ? HIGH : LOW;
   // In a scene a press anywhere on the field turns the page. Otherwise only one on the box does, since the field walks
   // the hero.
   hitBox = inScene ? stage::Box{83, -405 - y, 700, picture ? 500.0 : 400.0} : BOX;
@@ -86,7 +86,7 @@ void MapText::nextPage() {
   const Page& now = pages[page];
   // A page whose picture isn't painted yet shows the field.
   picture = stage::hasContent("figures/pictures/" + std::to_string(now.picture) + ".svg") ? now.picture : 0;
-  show(now.text, now.emotion, now.value);
+  show(now.text, now.emotion, now.value, now.above);
   more = ++page < pages.size();
 }
 

@@ -15,7 +15,7 @@ struct NPC;
 class MapText : public stage::Clip {
  public:
   explicit MapText(MapMenu& menu);
-  void show(const std::string& key, int emotion, const std::string& value = {});  // one page
+  void show(const std::string& key, int emotion, const std::string& value = {}, bool above = false);  // one page
   void scene(const std::vector<Page>& all);
   void talk(NPC& npc);
   void moreText();

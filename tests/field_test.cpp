@@ -572,30 +572,37 @@ TEST_F(Field, TimeAndTheBunnyHeal) {
   EXPECT_EQ(vuza.realMP, vuza.maxMP);
 }
 
-// Each warp cat leads to its partner, and the hero arrives beside that one.
+// Each warp cat leads to its partner, and the hero arrives beside that one without hiding it.
 TEST_F(Field, EveryCatTakesOneToItsPartnerAndBack) {
   Screens::clear();
   Debug::showCutscenes = false;
   constexpr int junction = 119;
-  auto whoLands = [&](int number) {
+  auto besideHero = [&](int number) {
     const Maps& field = *Game::maps;
     const Cell here = field.player->cell;
     EXPECT_EQ(field.tileAt(here), FREE) << number;
     for (auto& thing : field.objectData)
-      if (thing && thing->plan.kind == "cat" && thing->cell + stepTo(DOWN) == here) return thing->number;
-    return -1;
+      if (thing && thing->plan.kind == "cat" && thing->number == number && std::abs(thing->cell.x - here.x) <= 1 &&
+          std::abs(thing->cell.y - here.y) <= 1)
+        return thing->cell;
+    ADD_FAILURE() << "cat " << number << " isn't beside the hero on screen " << field.screenNo();
+    return here;
   };
-  for (auto& cat : Screens::find(junction)->things) {
+  const auto& things = Screens::find(junction)->things;
+  for (auto& cat : things) {
     if (cat.kind != "cat") continue;
     FieldState::warpData.fill(true);
     const std::string ride = "walk " + std::to_string(cat.cell.x) + ' ' + std::to_string(cat.cell.y);
     play("map 119 6 2\n" + ride + "\nwait 100\nexpect Maps.busy=0");
     EXPECT_NE(Game::maps->screenNo(), junction);
-    EXPECT_EQ(whoLands(cat.number), cat.number);
-    const Cell partner = Game::maps->player->cell + stepTo(UP);
+    const Cell partner = besideHero(cat.number);
+    EXPECT_NE(partner.x, Game::maps->player->cell.x) << "the hero hides cat " << cat.number;
+    for (auto& other : things)
+      EXPECT_FALSE(other.kind == "cat" && other.cell == partner)
+          << "a second press on cat " << cat.number << " leads on";
     play("walk " + std::to_string(partner.x) + ' ' + std::to_string(partner.y) +
          "\nwait 100\nexpect Maps.screen=119\nexpect Maps.busy=0");
-    EXPECT_EQ(whoLands(cat.number), cat.number);
+    besideHero(cat.number);
   }
   Debug::showCutscenes = true;
 }

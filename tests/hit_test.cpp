@@ -669,6 +669,44 @@ TEST_F(BattleRules, WhoStrikesRunsUpToHisTarget) {
   EXPECT_TRUE(comesNear(foe(), zari));
 }
 
+// A blow may choose the next target at once. What was meant for the one before stays with him.
+TEST_F(BattleRules, WhatFliesAtOneStrikesNobodyElse) {
+  Player &zari = *Players::player1, &duzeror = *Players::player2;
+  pose({&vuza(), &zari, &duzeror}, {{"Defender", 1}, {"SlimeGreen", 1}});
+  auto healthBut = [](const Target* one) {
+    int sum = 0;
+    for (const Player* hero : Battle::players) sum += hero == one ? 0 : hero->realHP;
+    return sum;
+  };
+  foe().takeTurn(*foe().kind.outcome(2));
+  while (busy()) {
+    const Target* aimedAt = Battle::selectedTarget;
+    const int others = healthBut(aimedAt);
+    stage::tick();
+    EXPECT_EQ(healthBut(aimedAt), others);
+  }
+
+  duzeror.unslimify();
+  Battle::selectedTarget = &foe();
+  stage::tick();
+  EXPECT_EQ(Battle::stage->find("Slimify")->y, duzeror.graphic->getY(3));
+  settle();
+
+  zari.graphic->animate("cleaver");
+  stage::tick();
+  zari.graphic->go(1326);
+  stage::tick();
+  auto stroke = [&] {
+    stage::Canvas canvas;
+    zari.graphic->move()->draw(canvas);
+    return canvas.steps();
+  };
+  const auto before = stroke();
+  Battle::selectedTarget = &foe(1);
+  Battle::stage->find("move")->script();
+  EXPECT_EQ(stroke(), before);
+}
+
 // After a flight there are no rewards, and no changes from the battle remain.
 TEST_F(BattleRules, NothingOutlastsAFlight) {
   begin({&vuza(), Players::player1}, {{{"SlimeGreen", 1}, {"SlimeGreen", 1}}});

@@ -60,10 +60,11 @@ static void drawAt(Point spot, EffectBrush brush) {
 }
 
 void EffectArt::draw(Canvas& canvas, double frame, const EffectScene& scene, Layer layer) const {
-  const Body &target = scene.target, &caster = scene.caster;
+  const Body& caster = scene.caster;
   for (const Line& line : lines) {
     if (layerOf(line) != layer || frame < line.from || frame >= line.to) continue;
     if (line.byHero && !scene.byHero) continue;
+    const Body& target = line.begun <= scene.turned ? scene.former : scene.target;
     const EffectBrush brush{canvas, line, scene, line.to - line.from, frame - line.from};
     const double height = line.feet ? 300 : 240;  // of the middle of a side
     switch (line.at.kind) {

@@ -27,6 +27,8 @@ struct EffectScene {
     stage::Point hand() const { return mouth ? *mouth : stage::Point{middle.x + 45, middle.y - 5}; }
   };
   Body target{{560, 290}, {560, 235}, {560, 170}};  // whom the effect aims at
+  Body former{};                                    // whom it aimed at before
+  int turned = 0;                                   // lines that began until this frame stay on `former`
   Body caster{{130, 290}, {130, 235}, {130, 170}};
   std::vector<Body> foes, friends;            // the living ones; a foe's foes are the heroes
   std::array<Figure, 4> heroes;               // as dressed now, for effects in which heroes appear

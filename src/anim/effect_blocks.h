@@ -47,6 +47,7 @@ struct EffectBlock {
 struct EffectArt::Line {
   const EffectBlock* block = nullptr;
   double from = 1, to = 1;            // the first frame, and the one after the last
+  double begun = 1;                   // the first frame of the whole piece that it is a part of
   bool behind = false, over = false;  // drawn behind or above everybody
   unsigned seed = 0;
 

@@ -142,6 +142,7 @@ void EffectReader::read(EffectArt& art, const data::Line& text, const Use& use) 
   Told told;
   std::tie(told.from, told.to) = frames(words[0]);
   Line& line = told.line;
+  line.begun = use.depth ? use.begun : told.from;
   line.behind = use.behind;
   line.over = use.over;
   line.add = use.add;
@@ -205,6 +206,7 @@ void EffectReader::addPiece(EffectArt& art, const Record& piece, const Told& tol
   // Without a last frame the piece keeps its own length.
   if (to >= 0) next.stretch *= (to - from + 1) / std::max(1, piece.length);
   next.from = use.from + from * use.stretch - next.stretch;  // a piece counts its frames from 1
+  next.begun = line.begun;
   next.size = use.size * line.size;
   next.alpha = use.alpha * line.alpha;
   next.colours = piece.colours;

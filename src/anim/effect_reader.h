@@ -26,7 +26,7 @@ struct EffectReader {
   static Record headOf(const data::Line& line);
 
   struct Use {  // what a piece gets from the line that uses it
-    double from = 0, stretch = 1, size = 1, alpha = 1;
+    double from = 0, begun = 0, stretch = 1, size = 1, alpha = 1;
     std::vector<std::string> colours;
     std::optional<EffectPlace> at;
     bool behind = false, over = false, add = false, byHero = false;

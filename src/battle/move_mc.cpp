@@ -1,5 +1,7 @@
 #include "battle/move_mc.h"
 
+#include <utility>
+
 #include "anim/motion.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
@@ -26,7 +28,7 @@ MoveMC* MoveMC::begin(const TargetMC& body, std::string_view motion) {
 }
 
 MoveMC::MoveMC(const TargetMC& body, const EffectArt& art, bool eachBlow)
-    : Clip("move"), body(&body), block(body.block()), art(art), eachBlow(eachBlow) {
+    : Clip("move"), body(&body), block(body.block()), art(art), eachBlow(eachBlow), target(Battle::selectedTarget) {
   touchable = false;
   frames = 2;  // so that its script runs every tick
   art.prepare(effectScene(body.self, !body.isHero()));
@@ -44,6 +46,12 @@ void MoveMC::forShownFrames(const std::function<void(int)>& use) const {
 
 void MoveMC::script() {
   if (!body || body->block() != block) return remove();
+  if (body->frame() < turned) former = nullptr;  // a double in rage begins his attack anew
+  // A blow may choose the next target at once, in the frame in which its own stroke begins.
+  if (Battle::selectedTarget != target) {
+    former = std::exchange(target, Battle::selectedTarget);
+    turned = body->frame();
+  }
   if (body->frame() == heard) return;
   heard = body->frame();
   forShownFrames([&](int frame) { art.sound(frame); });
@@ -64,6 +72,10 @@ void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
   for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head, &*scene.caster.mouth}) {
     point->x += right;
     point->y += down;
+  }
+  if (former && former->graphic && !eachBlow) {
+    scene.former = former->graphic->body(mirrored);
+    scene.turned = turned;
   }
   canvas.push(stageMirror(mirrored));
   forShownFrames([&](int frame) { art.draw(canvas, frame, scene, layer); });

@@ -10,6 +10,7 @@
 #include "anim/effect_art.h"
 #include "battle/timeline_clip.h"
 
+class Target;
 class TargetMC;
 
 class MoveMC : public stage::Clip {
@@ -29,7 +30,9 @@ class MoveMC : public stage::Clip {
   const Timeline::Block* const block;
   const anim::EffectArt& art;
   const bool eachBlow;
-  int heard = 0;  // the last frame whose sounds were played
+  int heard = 0;                            // the last frame whose sounds were played
+  const Target *target, *former = nullptr;  // the target now, and the one before it until the frame `turned`
+  int turned = 0;
   // Calls `use` with each frame of the art that shows now.
   void forShownFrames(const std::function<void(int)>& use) const;
 };

@@ -26,7 +26,7 @@ SpellMC* SpellMC::cast(std::string_view name, Target* caster) {
   return &clip;
 }
 
-SpellMC::SpellMC(const Timeline& shown, Target* by) : TimelineClip(shown), caster(by) {
+SpellMC::SpellMC(const Timeline& shown, Target* by) : TimelineClip(shown), caster(by), castAt(Battle::selectedTarget) {
   monster = Global::monster;
   touchable = false;
   art = anim::EffectArt::find(timeline.name.text());
@@ -40,11 +40,10 @@ void SpellMC::init(TargetKinds::Kind kind, int anchor) {
   if (byHero || Battle::targetType != Target::ALL_ALLY) Battle::targetType = kind;
   flip = byHero && !extraFlip ? 1 : -1;
   if (flip < 0) scaleX = -scaleX;
-  const Target* target = Battle::selectedTarget;
   if (kind == Target::ONE_ENEMY || kind == Target::ONE_ALLY || kind == Target::CENTER_ENEMY) {
-    if (target && target->graphic) {
-      moveTo(target->graphic->getX(aim), target->graphic->getY(aim));
-      int above = target->graphic->depth();
+    if (castAt && castAt->graphic) {
+      moveTo(castAt->graphic->getX(aim), castAt->graphic->getY(aim));
+      int above = castAt->graphic->depth();
       setDepth(depth() > above ? above + 1 : above);
     }
   } else {
@@ -78,6 +77,7 @@ anim::EffectScene effectScene(const Target* by, bool mirrored) {
 void SpellMC::prepareArt() {
   if (!art) return;
   scene = effectScene(caster ? caster : Skills::user, flip < 0);
+  if (castAt && castAt->graphic) scene.target = castAt->graphic->body(flip < 0);
   if (!caster) scene.caster = {{250, 350}, {250, 280}, {250, 200}, stage::Point{362, 168}};  // a summoned dragon
   scene.seed = unsigned(stage::looks.below(1000));
   for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = dressedHero(i + 1);

@@ -23,6 +23,7 @@ class SpellMC : public TimelineClip {
   TargetKinds::Kind targets = TargetKinds::ONE_ENEMY;
   int aim = 0, flip = 1;
   Target* const caster;
+  const Target* const castAt;            // the target when it was cast; a volley chooses the next one at once
   static inline bool extraFlip = false;  // the next one is mirrored, as if a foe had cast it
 
   void k();

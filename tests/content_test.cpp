@@ -38,6 +38,7 @@ constexpr Mistake MISTAKES[] = {
     {"maps/119.txt", "cat0 3 3", "cat12 3 3", "no other screen has a cat12"},
     {"maps/29.txt", "music: WESHDOOR", "music: WESTDOOR", "there is no tune WESTDOOR_CONCERT"},
     {"maps/29.txt", "WraithFire:8", "WraithFire:88", "no foe has level 88"},
+    {"maps/97.txt", "@782,212", "@782", "no foe can stand at \"782\""},
     {"maps/29.txt", "foe2 8 5 WaspBlack", "foe2 7 2 WaspRed2", "WaspRed2 isn't among the foes of its battle"},
     {"maps/29.txt", "chest2 1 7 secret", "chest2 1 7 secrte", "nobody says \"secrte\" of a chest"},
     {"foes/bats_birds_wasps.txt", "BatBlood\n  body Bat variant=3", "BatBlood\n  body Bat variant=4",

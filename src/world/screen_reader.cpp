@@ -91,13 +91,28 @@ int backgroundNumber(const Piece& name) {
   return 1;
 }
 
+// "Kitten:25@782,212": a place of its own, between the middle of the stage and its edge, and above the menu.
+void readStand(const Piece& word, battles::Entry& foe) {
+  if (word.text.find('@') == word.text.npos) return;
+  const Piece place = word.cut('@').second;
+  const auto numbers = place.split(',');
+  if (numbers.size() == 2) {
+    foe.x = numbers[0].whole();
+    foe.y = numbers[1].whole();
+  }
+  if (numbers.size() != 2 || foe.x < 320 || foe.x > 850 || foe.y < 200 || foe.y > 350)
+    word.wrong("no foe can stand at \"" + std::string(place.text) + '"');
+}
+
 // The waves of a battle. On the mountain, levels are added to the party's, so they may be 0 or less.
 std::vector<battles::Wave> wavesOf(const Piece& text, bool mountain) {
   std::vector<battles::Wave> waves;
   for (const Piece& part : text.split('|')) {
     std::vector<std::pair<std::string, int>> foes;
     std::vector<std::vector<int>> later;
-    for (const Piece& foe : part.words()) {
+    const auto words = part.words();
+    for (const Piece& word : words) {
+      const Piece foe = word.cut('@').first;
       const auto [kind, rest] = foe.cut(':');
       auto levels = rest.wholeLevels();
       if (levels.empty()) levels = {1};
@@ -108,7 +123,10 @@ std::vector<battles::Wave> wavesOf(const Piece& text, bool mountain) {
     }
     if (foes.size() > 5) part.wrong("more than five foes in a wave");
     waves.push_back(battles::wave(foes));
-    for (std::size_t i = 0; i < waves.back().foes.size(); ++i) waves.back().foes[i].later = later[i];
+    for (std::size_t i = 0; i < waves.back().foes.size(); ++i) {
+      waves.back().foes[i].later = later[i];
+      readStand(words[i], waves.back().foes[i]);
+    }
   }
   return waves;
 }

@@ -3,6 +3,7 @@
 
 #include "battle/rewards.h"
 #include "battle/skills.h"
+#include "battle/ui/status_display.h"
 #include "battle_rules.h"
 #include "data/foe_kinds.h"
 #include "data/items.h"
@@ -92,6 +93,39 @@ TEST_F(BattleRules, ThreeWavesUntilVictory) {
   EXPECT_EQ(SaveData::foesDefeated, 4);
   EXPECT_GT(vuza().EXP, 0);
   EXPECT_EQ(Game::party.size(), 2u);
+}
+
+// Neither bodies nor statuses hide the face of a foe further back, in any battle of the maps.
+TEST_F(BattleRules, EveryFoeShowsItsFace) {
+  std::vector<const battles::Wave*> all;
+  for (auto& [number, screen] : Screens::all())
+    for (auto& [foe, battle] : screen.battles)
+      for (const battles::Wave& wave : battle) all.push_back(&wave);
+  for (const battles::Wave* wave : all) {
+    waves = {*wave};
+    Game::party = {&vuza()};
+    Game::foes = &waves;
+    Game::startBattle();
+    std::string who;
+    for (Foe* one : Battle::foes) {
+      for (Status::Id id : {Status::BURN, Status::VENOM, Status::CURSE}) one->status[id] = 3;
+      for (Stats::Id id : {Stats::ATTACK, Stats::DEFENCE, Stats::ACCURACY}) one->buffs[id] = 80;
+      one->graphic->busy = false;
+      one->statusDisplay->update(*one);
+      who += ' ' + std::string(one->kind.name.text());
+    }
+    for (const Foe* back : Battle::foes) {
+      const TargetMC& body = *back->graphic;
+      const stage::Point face{body.getX(4), (body.getY(4) + body.getY(2)) / 2};
+      for (const Foe* front : Battle::foes) {
+        if (front->graphic->depth() <= body.depth()) continue;
+        EXPECT_FALSE(front->graphic->seenBox().contains(face)) << who;
+        for (auto& icon : front->statusDisplay->children())
+          EXPECT_FALSE(icon->boxOnCanvas(icon->hitBox).contains(Battle::stage->toCanvas(face))) << who;
+      }
+    }
+    Game::endBattle();
+  }
 }
 
 // Vuza alone, at level 1, and the player uses nothing but "attack".

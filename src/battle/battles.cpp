@@ -11,13 +11,14 @@
 
 namespace battles {
 
-// The first foe stands in the middle, the others around it with room to run between them.
+// There is room to run between the foes. None of four or five stands right behind another, whose statuses would hide
+// its face.
 Wave wave(const std::vector<std::pair<std::string, int>>& foes) {
   static constexpr double places[5][5][2] = {{{575, 285}},
                                              {{490, 250}, {620, 345}},
                                              {{665, 275}, {448, 215}, {530, 345}},
-                                             {{465, 220}, {615, 210}, {490, 345}, {655, 335}},
-                                             {{595, 278}, {450, 212}, {455, 348}, {720, 212}, {730, 345}}};
+                                             {{465, 222}, {638, 212}, {542, 348}, {718, 345}},
+                                             {{602, 268}, {452, 212}, {510, 348}, {750, 212}, {682, 348}}};
   Wave made;
   const std::size_t count = std::min<std::size_t>(5, foes.size());
   for (std::size_t i = 0; i < count; ++i) {

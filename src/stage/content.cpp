@@ -53,8 +53,11 @@ std::string_view content(const std::string& path) {
     log("no content ", path);
     return {};
   }
+  // Never destroyed: memory checkers look after all static objects are gone, and would report each file as lost.
+  static auto& kept = *new std::vector<GBytes*>;
+  kept.push_back(bytes);
   gsize size = 0;
-  auto* data = static_cast<const char*>(g_bytes_get_data(bytes, &size));  // kept until the program ends
+  auto* data = static_cast<const char*>(g_bytes_get_data(bytes, &size));
   const std::string_view whole(data, size);
   return read.emplace(path, path.ends_with(".mid") ? whole : withPlainLineEnds(whole)).first->second;
 }

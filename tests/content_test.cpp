@@ -46,6 +46,8 @@ constexpr Mistake MISTAKES[] = {
     {"figures/foes/Bat.svg", "</svg>", "<g></svg>", "Element “svg” was closed, but the currently open element is “g”"},
     {"figures/foes/Bat.svg", "data-on=\"", "data-on=\"x", "there is no part xbody"},
     {"figures/foes/Bear.svg", "data-move=\"", "data-move=\"x", "there is no idle motion xsway 5 50"},
+    {"figures/pictures/22.svg", "</svg>\n", "<g data-look=\"thing-stone",
+     "Document ended unexpectedly while inside an attribute value"},
     {"figures/people/people.tsv", "girl fair", "gril fair", "figures/people/builds.tsv has no gril"},
     {"figures/people/people.tsv", "hat-topper", "hat-toper", "there is no shape or colour hat-toper"},
     {"figures/pieces/pieces.tsv", "hat-cowboy", "hat-cowboi", "there is no shape or colour hat-cowboi"},

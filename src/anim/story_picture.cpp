@@ -91,6 +91,7 @@ std::string filled(std::string picture) {
   std::size_t end = 0;
   for (std::size_t at = picture.find("<g"); at != picture.npos; at = picture.find("<g", end)) {
     end = picture.find('>', at);
+    if (end == picture.npos) break;  // the file was cut off
     const Gap gap{picture.substr(at, end + 1 - at)};
     const std::string art = artFor(gap, "s" + std::to_string(count) + '_');
     if (art.empty()) continue;

@@ -45,11 +45,11 @@ class Parser {
       if (parent.text.empty()) parent.text = text.substr(at, open - at);
       at = open + 1;
       if (text.substr(at, 3) == "!--") {
-        at = std::min(text.find("-->", at), text.size() - 3) + 3;
-      } else if (text[at] == '!' || text[at] == '?') {
-        at = text.find('>', at) + 1;
-      } else if (text[at] == '/') {
-        at = text.find('>', at) + 1;
+        skip("-->");
+      } else if (next() == '!' || next() == '?') {
+        skip(">");
+      } else if (next() == '/') {
+        skip(">");
         return;
       } else {
         element(parent);
@@ -61,21 +61,28 @@ class Parser {
     fresh.tag = word();
     while (at < text.size()) {
       while (at < text.size() && blank(text[at])) ++at;
-      if (text[at] == '/') {
-        at = text.find('>', at) + 1;
+      if (next() == '/') {
+        skip(">");
         return;
       }
-      if (text[at] == '>') {
+      if (next() == '>') {
         ++at;
         return inside(fresh);
       }
       std::string_view name = word();
       size_t quote = text.find_first_of("\"'", at);
       if (quote == text.npos) break;
-      size_t end = text.find(text[quote], quote + 1);
+      size_t end = std::min(text.find(text[quote], quote + 1), text.size());
       fresh.attributes.emplace_back(name, text.substr(quote + 1, end - quote - 1));
-      at = end + 1;
+      at = std::min(end + 1, text.size());
     }
+  }
+  // The letter at this place, or 0 at the end of a file that was cut off.
+  char next() const { return at < text.size() ? text[at] : '\0'; }
+  // Goes on behind the next `mark`, or to the end of the file if there is none.
+  void skip(std::string_view mark) {
+    const size_t found = text.find(mark, at);
+    at = found == text.npos ? text.size() : found + mark.size();
   }
   std::string_view word() {
     size_t begin = at;

@@ -345,6 +345,8 @@ int main(int count, char** arguments) {
   // Whatever the readers log counts as a mistake, too.
   int logged = stage::logCount();
   if (Theme::names().empty()) return 1;  // themes.json can't be read: each screen would miss its theme
+  // First of all: without what a drawing has lost, the other checks complain about much else.
+  checkDrawings("");
   data::load();
   Items::loot("");
   Text::resetText();
@@ -371,7 +373,6 @@ int main(int count, char** arguments) {
     Status::getDescription(Status::Id(id));
   }
   checkPictures();
-  checkDrawings("");
   // Table rows and records are in the same order, so each record's line is known.
   auto rows = [](const char* file, auto& records, auto check) {
     data::Table table(file);

@@ -65,7 +65,8 @@ class Frame : public Clip {
 };
 
 // Draws the heads of the hero and of foes over the frame when they stand in the upper rows, where the field's window
-// would cut them off. An open page darkens them like the field; panels that reach that far up hide them.
+// would cut them off. An open page darkens them like the field; panels that reach that far up hide them, and so do the
+// pictures of scenes. Above the speech box they look out.
 class Heads : public Clip {
  public:
   Heads(const MapMenu& menu, const MapText& story) : menu(menu), story(story) {
@@ -75,7 +76,7 @@ class Heads : public Clip {
   }
   void draw(Canvas& canvas) const override {
     const Maps& maps = *menu.maps;
-    if (story.fillsTop()) return;
+    if (story.showsPicture()) return;
     stage::Tint tint;
     if (const Clip* page = menu.openPage()) {
       const Clip* panels = page->find("ground");

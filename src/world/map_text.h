@@ -20,6 +20,7 @@ class MapText : public stage::Clip {
   void talk(NPC& npc);
   void moreText();
   void attention();  // shakes the box if the player opens a page during a scene
+  bool showsPicture() const { return picture; }
 
   bool more = false;           // another page follows
   bool fillsTop() const;       // whether a picture or the box itself covers the top of the field

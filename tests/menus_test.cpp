@@ -390,24 +390,24 @@ TEST_F(Menus, TheQuestsSayHowTheStoryGoesOn) {
   struct Part {
     int screen;
     const char* event = "";
-    std::vector<int> filled{}, taken{};  // pedestals
+    std::vector<int> filled{};  // pedestals
     const char* item = "";
   };
   const Part parts[] = {{13},
                         {33, "OAK_DEFEATED"},
                         {45, "GOLEM_DEFEATED"},
                         {56},
-                        {66, "", {}, {692}},        // one more battery is needed
-                        {66, "", {}, {620}},        // none is
-                        {66, "", {662, 663, 664}},  // the supervisor's door is open
+                        {66, "", {}, "battery"},  // the supervisor's door needs one more
+                        {66, "", {660}},          // there are enough
+                        {66, "", {662, 664}},     // it is open
                         {68, "PRAETORIAN_DEFEATED"},
-                        {68, "", {}, {}, "hammer"},
+                        {68, "", {}, "hammer"},
                         {74, "CREEPER_DEFEATED"},
                         {106},
-                        {106, "", {}, {}, "stepladder"},
-                        {117, "", {}, {1160}},  // the same with the temple's door and its orbs
-                        {117, "", {}, {1180}},
-                        {117, "", {1170, 1171}},
+                        {106, "", {}, "stepladder"},
+                        {117, "", {}, "orb"},  // the same with the temple's door and its orbs
+                        {117, "", {1170}},
+                        {117, "", {1171}},
                         {110},
                         {95}};
   play("party Vuza:12");
@@ -418,11 +418,10 @@ TEST_F(Menus, TheQuestsSayHowTheStoryGoesOn) {
     auto* line = dynamic_cast<const kit::Label*>(menu().openPage()->find("hint"));
     return line && lines.insert(line->text).second;
   };
-  for (auto& [screen, event, filled, taken, item] : parts) {
+  for (auto& [screen, event, filled, item] : parts) {
     if (*event) Events::happen(event);
     if (*item) Items::find(item)->quantity = 1;
     for (int id : filled) FieldState::switchData[id] = true;
-    for (int id : taken) FieldState::switchData[id] = false;
     EXPECT_TRUE(tellsNews(screen)) << "on screen " << screen;
   }
   SaveData::questNo = 2;

@@ -18,7 +18,7 @@ namespace Items {
 std::vector<Item*> FOOD_LIST, FOOD_SORTED, STAT_LIST, CRAFT_LIST, KEY_LIST, ALL_ITEMS;
 std::vector<Item*> ITEM_SHOP_1, ITEM_SHOP_2, ITEM_SHOP_3, FOOD_SHOP, RARE_FOOD_SHOP;
 
-Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties;
+Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties, *battery, *orb;
 Item *oldboots, *thermalboots, *leafyboots, *wingedboots, *stepladder, *axe, *hammer, *candle, *bluescroll;
 
 static void readType(Item& item, const data::Piece& type) {
@@ -81,7 +81,9 @@ void load() {
               {"axe", &axe},
               {"hammer", &hammer},
               {"candle", &candle},
-              {"bluescroll", &bluescroll}});
+              {"bluescroll", &bluescroll},
+              {"battery", &battery},
+              {"orb", &orb}});
 }
 
 Item* find(std::string_view key) { return records().find(key); }

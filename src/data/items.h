@@ -38,7 +38,7 @@ Item* find(std::string_view key);
 Item* find(const data::Piece& key);  // for a key in content: reports an unknown one at its line
 
 // The records that rules ask for by name.
-extern Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties;
+extern Item *burger, *pizza, *sauce, *orangejuice, *bomb, *shuriken, *panties, *battery, *orb;
 extern Item *oldboots, *thermalboots, *leafyboots, *wingedboots, *stepladder, *axe, *hammer, *candle, *bluescroll;
 
 // What turns up in a "tree" or a "rock", drawn anew each time; often nothing.

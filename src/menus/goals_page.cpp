@@ -68,8 +68,9 @@ long filled(std::initializer_list<int> switches) {
 
 std::string wayOn() {
   std::string scene = lastScene();
-  const bool enoughBatteries = filled({521, 620, 692, 710}) <= 2;  // two of these four were taken
-  const bool enoughOrbs = filled({1020, 1086, 1160, 1180}) <= 2;
+  // Batteries in the sockets of treasure rooms can be taken back; the one that opens the factory's front door stays.
+  const bool enoughBatteries = Items::battery->quantity + filled({660, 661, 662, 663, 664, 670, 671, 672}) >= 3;
+  const bool enoughOrbs = Items::orb->quantity + filled({1170, 1171}) >= 2;
   // What was found since a scene, or left behind, changes where the story goes on. The first line that holds counts.
   const struct {
     std::string_view after;

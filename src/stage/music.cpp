@@ -4,9 +4,16 @@
 
 #include "stage/synth.h"
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
 namespace stage {
 
 Track::Track(const char* soundSet) {
+#ifdef __SANITIZE_ADDRESS__
+  const __lsan::ScopedDisabler unwatched;  // FluidSynth's library for sound sets loses some memory when it starts
+#endif
   // Silence FluidSynth's own messages; hasInstruments() tells whether the sound set was loaded.
   for (const int level : {FLUID_PANIC, FLUID_ERR, FLUID_WARN, FLUID_INFO, FLUID_DBG})
     fluid_set_log_function(

@@ -95,12 +95,16 @@ TEST_F(BattleRules, ThreeWavesUntilVictory) {
   EXPECT_EQ(Game::party.size(), 2u);
 }
 
-// Neither bodies nor statuses hide the face of a foe further back, in any battle of the maps.
+// Neither bodies nor statuses hide the face of a foe further back, in any battle of the maps and in one like those of
+// endless battles, where large foes stand beside small ones.
 TEST_F(BattleRules, EveryFoeShowsItsFace) {
   std::vector<const battles::Wave*> all;
   for (auto& [number, screen] : Screens::all())
     for (auto& [foe, battle] : screen.battles)
       for (const battles::Wave& wave : battle) all.push_back(&wave);
+  const battles::Wave mixed =
+      battles::wave({{"SlimeGreen", 1}, {"DogWolf", 1}, {"BushGreenBig", 1}, {"DogWolf", 1}, {"CrystalIce", 1}});
+  all.push_back(&mixed);
   for (const battles::Wave* wave : all) {
     waves = {*wave};
     Game::party = {&vuza()};

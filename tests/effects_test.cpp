@@ -109,7 +109,7 @@ TEST_F(Scenes, ofFoesHarmOnlyTheHeroes) {
   for (auto& [name, frame] : {std::pair("Nuke", 255), {"Supernova", 290}, {"BlackHole", 70}}) {
     auto drawn = [&](const Target* by, bool mirrored) {
       stage::Canvas canvas;
-      EffectArt::find(name)->draw(canvas, frame, effectScene(by, mirrored), EffectArt::front);
+      EffectArt::find(name)->draw(canvas, frame, effectScene(by, Battle::selectedTarget, mirrored), EffectArt::front);
       return canvas.steps().size();
     };
     EXPECT_LT(drawn(Battle::foes[0], true), drawn(Battle::players[0], false)) << name;

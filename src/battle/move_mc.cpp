@@ -31,7 +31,7 @@ MoveMC::MoveMC(const TargetMC& body, const EffectArt& art, bool eachBlow)
     : Clip("move"), body(&body), block(body.block()), art(art), eachBlow(eachBlow), target(Battle::selectedTarget) {
   touchable = false;
   frames = 2;  // so that its script runs every tick
-  art.prepare(effectScene(body.self, !body.isHero()));
+  art.prepare(effectScene(body.self, target, !body.isHero()));
 }
 
 void MoveMC::forShownFrames(const std::function<void(int)>& use) const {
@@ -66,7 +66,7 @@ void MoveMC::draw(stage::Canvas& canvas) const {
 void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
   if (!body || body->block() != block || !art.has(layer)) return;
   const bool mirrored = !body->isHero();
-  anim::EffectScene scene = effectScene(body->self, mirrored);
+  anim::EffectScene scene = effectScene(body->self, Battle::selectedTarget, mirrored);
   const stage::Point seen = body->seenAt();
   const double right = (seen.x - body->x) * (mirrored ? -1 : 1), down = seen.y - body->y;
   for (stage::Point* point : {&scene.caster.foot, &scene.caster.middle, &scene.caster.head, &*scene.caster.mouth}) {

@@ -55,7 +55,7 @@ void SpellMC::init(TargetKinds::Kind kind, int anchor) {
 
 // ---------------------------------------------------------------- what it looks like
 
-anim::EffectScene effectScene(const Target* by, bool mirrored) {
+anim::EffectScene effectScene(const Target* by, const Target* at, bool mirrored) {
   anim::EffectScene scene;
   scene.byHero = !mirrored;
   auto side = [&](const auto& all, std::vector<anim::EffectScene::Body>& bodies) {
@@ -64,8 +64,7 @@ anim::EffectScene effectScene(const Target* by, bool mirrored) {
   };
   side(Battle::players, mirrored ? scene.foes : scene.friends);
   side(Battle::foes, mirrored ? scene.friends : scene.foes);
-  if (Battle::selectedTarget && Battle::selectedTarget->graphic)
-    scene.target = Battle::selectedTarget->graphic->body(mirrored);
+  if (at && at->graphic) scene.target = at->graphic->body(mirrored);
   if (by && by->graphic) {
     scene.caster = by->graphic->body(mirrored);
     scene.wounds = std::clamp(1 - by->getHpPercent() / 100.0, 0.0, 1.0);
@@ -76,8 +75,7 @@ anim::EffectScene effectScene(const Target* by, bool mirrored) {
 // Builds the scene once, as the effect starts: its targets may be gone before it ends.
 void SpellMC::prepareArt() {
   if (!art) return;
-  scene = effectScene(caster ? caster : Skills::user, flip < 0);
-  if (castAt && castAt->graphic) scene.target = castAt->graphic->body(flip < 0);
+  scene = effectScene(caster ? caster : Skills::user, castAt, flip < 0);
   if (!caster) scene.caster = {{250, 350}, {250, 280}, {250, 200}, stage::Point{362, 168}};  // a summoned dragon
   scene.seed = unsigned(stage::looks.below(1000));
   for (int i = 0; i < 4; ++i) scene.heroes[std::size_t(i)] = dressedHero(i + 1);

@@ -6,7 +6,7 @@
 #include "data/identifiers.h"
 
 // The scene that an effect is drawn in. Effects expect the caster on the left: `mirrored` is for foes.
-anim::EffectScene effectScene(const Target* by, bool mirrored);
+anim::EffectScene effectScene(const Target* by, const Target* at, bool mirrored);
 // Takes what is drawn for such a scene to its place on the stage.
 inline stage::Matrix stageMirror(bool mirrored) {
   return mirrored ? stage::Matrix{-1, 0, 0, 1, 700, 0} : stage::Matrix{};

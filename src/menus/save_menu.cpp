@@ -5,7 +5,6 @@
 #include <ctime>
 #include <filesystem>
 #include <map>
-#include <set>
 
 #include "data/texts.h"
 #include "interface/gui.h"
@@ -198,11 +197,9 @@ void SaveMenu::load(Clip& page, const std::string& path) {
 
 void SaveMenu::chooseFile(Clip& page, std::size_t from) {
   constexpr std::size_t atOnce = 6;
-  std::error_code none;
-  std::set<files::path> folders;  // several of them may be the same one
-  for (auto& folder : SaveData::importFolders()) folders.insert(files::canonical(folder, none));
   std::vector<std::pair<files::file_time_type, files::path>> found;
-  for (auto& folder : folders) {
+  for (auto& folder : SaveData::importFolders()) {
+    std::error_code none;
     for (files::directory_iterator one(folder, none), end; !none && one != end; one.increment(none))
       if (one->path().extension() == ".meow") found.emplace_back(one->last_write_time(none), one->path());
   }

@@ -3,6 +3,7 @@
 #include <glib.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 
 #include "battle/player.h"
@@ -249,10 +250,14 @@ std::string exportFolder() {
   return documents ? documents : g_get_home_dir();
 }
 
-std::vector<std::string> importFolders() {
-  std::vector<std::string> folders{exportFolder()};
+std::set<std::string> importFolders() {
+  std::set<std::string> folders;
+  std::error_code none;
+  // By their real paths, since several of them may be the same one.
+  auto add = [&](const std::string& path) { folders.insert(std::filesystem::canonical(path, none)); };
+  add(exportFolder());
   for (auto one : {G_USER_DIRECTORY_DOWNLOAD, G_USER_DIRECTORY_DESKTOP})
-    if (const char* path = g_get_user_special_dir(one)) folders.push_back(path);
+    if (const char* path = g_get_user_special_dir(one)) add(path);
   return folders;
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -49,7 +50,7 @@ bool loadGame(const stage::Json& record);
 
 // Exported files also hold the medals. Their names give the highest level and the date.
 std::string exportFolder();
-std::vector<std::string> importFolders();        // where a player would put one
+std::set<std::string> importFolders();           // where a player would put one
 std::string captionOf(const std::string& path);  // the file's name without its ending, cut to fit a list
 stage::Json exportRecord();                      // the present game, with medals and score
 // Always a new file. saved("") if it couldn't be written, else its path.

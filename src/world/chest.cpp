@@ -105,9 +105,9 @@ void Chest::draw(stage::Canvas& canvas) const {
     MapThing::draw(canvas);
     canvas.pop();
   }
-  // The brass glints now and then. Nothing else of a secret chest is ever visible.
+  // The brass glints now and then. Nothing else of a secret chest is ever visible, so it also glints on a still field.
   const long glint = (stage::ticks() + number * 97 + cell.x * 31) % 280;
-  if (state != CLOSED || frame() != REST || glint > 14 || !Options::idleBackgrounds) return;
+  if (state != CLOSED || frame() != REST || glint > 14 || (!secret && !Options::idleBackgrounds)) return;
   const double size = 3.4 * std::sin(double(glint) / 14 * M_PI);
   canvas.picture(Theme::find(maps.screen->theme).picture("twinkle"),
                  stage::Matrix::at(secret ? 4 : 11, secret ? -20 : -28, size, size, double(glint) * 3));

@@ -8,6 +8,7 @@
 #include "stage/stage.h"
 #include "state/debug.h"
 #include "state/game.h"
+#include "state/options.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 #include "world/things.h"
@@ -73,7 +74,7 @@ void MapFoe::fight(MapPlayer& hero) {
 
 void MapFoe::draw(stage::Canvas& canvas) const {
   if (!figure) return;
-  const double now = double(stage::ticks() + start);
+  const double now = asleep || Options::idleFoes ? double(stage::ticks() + start) : 0;
   canvas.push(stage::Matrix::at(0, 0, size, size));
   if (!asleep) {
     figure.draw(canvas, now);

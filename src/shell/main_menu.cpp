@@ -77,6 +77,12 @@ void open(bool intro) {
   Global::battleMode = Global::battleSummit = false;
   menu = stage::root().make<Clip>("mainMenu");
   show(intro ? SPLASH : TITLE);
+  if (intro) return;
+  // The title fades in. Its buttons answer at once, so this curtain isn't one that fadeTo() waits for.
+  Clip& opening = menu->make<Curtain>([] {});
+  opening.name = "opening";
+  opening.touchable = false;
+  opening.go(7);  // closed
 }
 
 void fadeTo(const std::string& page) {

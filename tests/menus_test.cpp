@@ -392,6 +392,7 @@ TEST_F(Menus, TheQuestsSayHowTheStoryGoesOn) {
     const char* event = "";
     std::vector<int> filled{};  // pedestals
     const char* item = "";
+    const char* played = "";
   };
   const Part parts[] = {{13},
                         {33, "OAK_DEFEATED"},
@@ -402,6 +403,7 @@ TEST_F(Menus, TheQuestsSayHowTheStoryGoesOn) {
                         {66, "", {662, 664}},     // it is open
                         {68, "PRAETORIAN_DEFEATED"},
                         {68, "", {}, "hammer"},
+                        {90, "", {}, "", "map 33 4 6\nread\nwalk 2 6\nwait 40"},  // the boulder is smashed
                         {74, "CREEPER_DEFEATED"},
                         {106},
                         {106, "", {}, "stepladder"},
@@ -418,10 +420,11 @@ TEST_F(Menus, TheQuestsSayHowTheStoryGoesOn) {
     auto* line = dynamic_cast<const kit::Label*>(menu().openPage()->find("hint"));
     return line && lines.insert(line->text).second;
   };
-  for (auto& [screen, event, filled, item] : parts) {
+  for (auto& [screen, event, filled, item, played] : parts) {
     if (*event) Events::happen(event);
     if (*item) Items::find(item)->quantity = 1;
     for (int id : filled) FieldState::switchData[id] = true;
+    if (*played) play(played);
     EXPECT_TRUE(tellsNews(screen)) << "on screen " << screen;
   }
   SaveData::questNo = 2;

@@ -79,6 +79,7 @@ std::string wayOn() {
   } changes[] = {
       {"security", filled({662, 663, 664}) == 3, "bossDoor"},
       {"security", enoughBatteries, "batteries"},
+      {"praetorianDefeated", FieldState::mark(FieldState::rockData, 33, 0) == FieldState::DONE, "boulder"},
       {"praetorianDefeated", !Items::hammer->quantity, "hammer"},
       {"finalJewel", Items::stepladder->quantity > 0, "ladder"},
       {"ruinsIntro", filled({1170, 1171}) == 2, "templeDoor"},

@@ -457,6 +457,13 @@ TEST_F(BattleRules, FoodDoesWhatItsKindAndItsPictureSay) {
   Battle::selectedSkill = Items::find("kiwi");
   eater.eatItem();
   EXPECT_EQ(eater.realHP, 100 + 2 * kiwi);
+  // The burger heals fully, even those who have millions.
+  eater.base[Stats::HP] = 5e6;
+  eater.setHP();
+  eater.realHP = 100;
+  Battle::selectedSkill = Items::burger;
+  eater.eatItem();
+  EXPECT_EQ(eater.realHP, eater.maxHP);
 }
 
 TEST_F(BattleRules, SomeEffectsDoMoreThanHit) {

@@ -330,7 +330,7 @@ bool Player::eatItem(Item* item) {
     case Item::HPMP:
       effect = !healthy || !rested;
       getHealMP(item->power / 10.0 * factor, 0);
-      getHeal(item->power * factor, 0);
+      getHeal(item->health(maxHP) * factor, 0);
       motion = true;
       break;
     default:

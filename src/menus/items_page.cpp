@@ -45,7 +45,7 @@ struct Meal {
 };
 Meal mealOf(const Item& food, const Player& hero) {
   Meal meal;
-  if (food.type == Item::HP || food.type == Item::HPMP) meal.health = food.power;
+  if (food.type == Item::HP || food.type == Item::HPMP) meal.health = food.health(hero.maxHP);
   if (food.type == Item::PercentHP) meal.health = whole(food.power / 100.0 * hero.maxHP);
   if (food.type == Item::MP) meal.magic = food.power;
   if (food.type == Item::HPMP) meal.magic = food.power / 10;

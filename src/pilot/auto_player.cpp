@@ -126,7 +126,7 @@ struct Remedy {
 
 double healthOf(const Item& food, const Player& hungry) {
   if (food.type == Item::PercentHP) return food.power / 100.0 * hungry.maxHP;
-  return food.type == Item::HP || food.type == Item::HPMP ? food.power : 0;
+  return food.type == Item::HP || food.type == Item::HPMP ? food.health(hungry.maxHP) : 0;
 }
 
 // The most useful remedy now; healing beyond full health counts against it.

@@ -22,7 +22,8 @@ struct Item {
   int quantity = 0;
   int purchased = 0;  // in the rare food shop, where each purchase doubles the price
 
-  long long price() const { return (long long)cost << (purchased < 20 ? purchased : 20); }
+  // 30 purchases are enough to make anything dearer than a party can pay.
+  long long price() const { return (long long)cost << (purchased < 30 ? purchased : 30); }
   // The health that food gives a hero who has at most `full`. A power of 999999 heals fully, also those who have more.
   int health(int full) const { return power >= 999999 && full > power ? full : power; }
   // For the log.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <limits>
 #include <random>
 #include <set>
 #include <thread>
@@ -108,7 +109,7 @@ void playFor(int evenings) {
   SaveData::money = 12480 + evenings;
   SaveData::questNo = 2;
   SaveData::playTime = 5000;
-  SaveData::maxDamage = 1234;
+  SaveData::maxDamage = std::numeric_limits<int>::max();  // the most that a blow can be
   SaveData::stepsWalked = 777;
   SaveData::summonPower = 19;
   Items::RARE_FOOD_SHOP[1]->purchased = 3;

@@ -481,7 +481,7 @@ void statistics(Pass& pass, Json& record) {
     int* const counts[] = {&chestsOpened, &secretsFound, &stepsWalked, &foesDefeated, &playersWounded};
     pass.list(value, 7, [&](std::size_t i, Json& entry) {
       if (i < 5) pass.number(entry, *counts[i], i == 2 ? -3 : 0, mostCounted, 0);
-      else if (i == 5) pass.number(entry, maxDamage, 0, mostCounted, 0);
+      else if (i == 5) pass.number(entry, maxDamage, 0, std::numeric_limits<int>::max(), 0);
       else pass.number(entry, playTime, 0, mostCounted, 0);
     });
   });

@@ -209,6 +209,7 @@ void EquipsPage::selectEquip2(Equip& piece) {
 
 void EquipsPage::removeFlair() {
   setEquip(*Equips::empty);
+  hero().capHPMP();
   Global::pos = 0;
   hero().setEquipGraphics();
   show();

@@ -91,7 +91,6 @@ void SkillsPage::showSkills(int page) {
   auto tab = [&](const char* name, double x, double width, const std::string& caption, bool here, int to) {
     button(name, {x, 36, width, 31}, caption, here ? "gold" : "blue", [this, to] {
       selectedSkill = nullptr;
-      mood = CALM;
       showSkills(to);
     });
   };

@@ -13,6 +13,7 @@
 #include "stage/stage.h"
 #include "state/game.h"
 #include "world/map_player.h"
+#include "state/options.h"
 #include "world/maps.h"
 
 using stage::Canvas;
@@ -88,7 +89,8 @@ class Card : public kit::Panel {
     Panel::draw(canvas);
     kit::draw(canvas, "portrait", {13, 12, 56, 54});
     canvas.push(Matrix::at(17, 14));
-    dressedHero(hero.playerNo).mood(moodOf(hero)).drawPortrait(canvas, 48, double(stage::ticks()));
+    const double now = Options::idlePlayers ? double(stage::ticks()) : 0;
+    dressedHero(hero.playerNo).mood(moodOf(hero)).drawPortrait(canvas, 48, now);
     canvas.pop();
     auto style = kit::heading(17);
     style.colour = kit::text;

@@ -381,6 +381,7 @@ TEST_F(BattleMenuTest, NumbersAreWrittenAsPeopleWriteThem) {
     EXPECT_EQ(GUI::formatSum(sum), text);
   setLanguage(GERMAN);
   EXPECT_EQ(GUI::formatSum(123456), "123.456");
+  EXPECT_EQ(GUI::formatSum(123456.5, 1), "123.456,5");
 }
 
 TEST_F(BattleMenuTest, TooltipsTellTheTruth) {

@@ -16,6 +16,7 @@
 #include "data/equips.h"
 #include "data/items.h"
 #include "data/spells.h"
+#include "interface/gui.h"
 #include "stage/chance.h"
 #include "state/debug.h"
 #include "state/game.h"
@@ -145,8 +146,8 @@ double Player::getResistance(Status::Id id) const {
 }
 
 std::string Player::getMp() const {
-  std::string now = std::to_string(realMP);
-  return maxMP >= 1000 ? now : now + "/" + std::to_string(maxMP);
+  if (maxMP >= 1000) return GUI::formatSum(realMP);
+  return std::to_string(realMP) + "/" + std::to_string(maxMP);
 }
 int Player::getMpPercent() const { return maxMP ? int(std::floor(double(realMP) / maxMP * 100)) + 1 : 1; }
 int Player::getExpPercent() const { return whole(std::floor(EXP / EXPnext * 100)) + 1; }

@@ -14,6 +14,7 @@
 #include "battle/ui/damage_number.h"
 #include "battle/ui/status_display.h"
 #include "data/equips.h"
+#include "interface/gui.h"
 #include "stage/chance.h"
 #include "stage/log.h"
 #include "stage/stage.h"
@@ -109,8 +110,8 @@ double Target::getResistance(Stats::Id id) const { return id < Stats::COUNT ? bu
 int Target::getHpPercent() const { return maxHP ? int(std::floor(double(realHP) / maxHP * 100)) + 1 : 1; }
 
 std::string Target::getHp() const {
-  std::string now = std::to_string(realHP);
-  return isPlayer && maxHP >= 100000 ? now : now + "/" + std::to_string(maxHP);
+  if (isPlayer && maxHP >= 100000) return GUI::formatSum(realHP);
+  return std::to_string(realHP) + "/" + std::to_string(maxHP);
 }
 
 double Target::randomize(double value, double spread) {

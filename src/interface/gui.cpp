@@ -1,5 +1,6 @@
 #include "interface/gui.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "data/medals.h"
@@ -24,12 +25,13 @@ std::string formatNumber(double number, int decimals) {
   return text == "-0" ? "0" : text;
 }
 
-std::string formatSum(long long sum) {
+std::string formatSum(double sum, int decimals) {
   std::string separator = ".";
   if (language() <= ENGLISH) separator = ",";
   if (language() == FRENCH) separator = "\u00a0";
-  std::string text = std::to_string(sum);
-  for (int at = int(text.size()) - 3; at > (sum < 0); at -= 3) text.insert(std::size_t(at), separator);
+  std::string text = formatNumber(sum, decimals);
+  const int end = int(std::min(text.size(), text.find_first_of(".,")));  // of the whole number
+  for (int at = end - 3; at > (sum < 0); at -= 3) text.insert(std::size_t(at), separator);
   return text;
 }
 

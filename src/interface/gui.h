@@ -19,7 +19,7 @@ std::string formatTime(int seconds = -1);
 // Rounded to this many decimals, without trailing zeros: "57.5", "1.35", "200".
 std::string formatNumber(double number, int decimals = 2);
 // With thousands separators. Both functions follow the language: "1,234.5" is "1.234,5" in German.
-std::string formatSum(long long sum);
+std::string formatSum(double sum, int decimals = 0);
 
 // A new icon on top of its owner: createIcon(page, spell, choose, {.enabled = false, .x = 20}).
 Icon& createIcon(stage::Clip& owner, Thing data, Icon::OnClick onClick, const Icon::Settings& settings = {});

@@ -183,7 +183,7 @@ void EquipsPage::showStats(Equip& piece) {
   setEquip(piece);
   for (Stats::Id id : Stats::STATS) {
     const int change = whole(std::floor(hero().getStat(id) - before[id]));
-    sheet->comparison[id] = change == 0 ? "" : (change > 0 ? "+" : "") + std::to_string(change);
+    sheet->comparison[id] = change == 0 ? "" : (change > 0 ? "+" : "") + GUI::formatSum(change);
   }
   hero().setEquipGraphics();
   figure->figure = dressedHero(hero().playerNo);

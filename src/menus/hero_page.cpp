@@ -7,6 +7,7 @@
 #include "battle/hero_figure.h"
 #include "battle/player.h"
 #include "data/texts.h"
+#include "interface/gui.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/options.h"
@@ -92,7 +93,7 @@ class Statistic : public Symbol {
     // From the right: the change, the number, and the caption in what room is left.
     double end = 113;
     const std::string& change = panel.comparison[std::size_t(id)];
-    const std::string number = std::to_string(whole(std::floor(panel.hero->getStat(id))));
+    const std::string number = GUI::formatSum(whole(std::floor(panel.hero->getStat(id))));
     // Long numbers are written smaller to fit.
     const double wide = stage::measureText(number, kit::body(14)).width +
                         (change.empty() ? 0 : stage::measureText(change, kit::body(13)).width + 4);
@@ -110,7 +111,8 @@ class Statistic : public Symbol {
     style.align = stage::TextStyle::right;
     kit::write(canvas, end, 1.5 + 9 * (1 - size), number, style);
     const double room = end - stage::measureText(number, style).width - 3 - 24;
-    if (room > 12) kit::writeIn(canvas, {24, 2, room, 19}, caption, kit::caption(11.5));
+    if (room > 0.6 * stage::measureText(caption, kit::caption(11.5)).width)  // or else it would be too small to read
+      kit::writeIn(canvas, {24, 2, room, 19}, caption, kit::caption(11.5));
   }
 
  private:
@@ -157,7 +159,7 @@ void HeroPanel::draw(Canvas& canvas) const {
   kit::write(canvas, 75, 44, text("word.level") + " " + std::to_string(whole(hero->level)), style);
   if (growth) {
     style.align = stage::TextStyle::right;
-    kit::write(canvas, 251, 22, text("word.ap") + " " + std::to_string(hero->AP), style);
+    kit::write(canvas, 251, 22, text("word.ap") + " " + GUI::formatSum(hero->AP), style);
     drawGauge(canvas, "exp", {150, 45, 102, 17}, hero->getExpPercent(),
               text("word.exp") + " " + std::to_string(hero->getExpPercent() - 1) + "%");
   }

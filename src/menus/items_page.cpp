@@ -129,9 +129,13 @@ class ItemsPage::Row : public stage::Clip {
     return kit::pointed(*this) || (all && kit::pointed(*all));
   }
   void drawHealth(Canvas& canvas, const Meal& meal) const {
-    auto more = [](int gain) { return gain > 0 ? "  +" + std::to_string(gain) : ""; };
-    drawGauge(canvas, "hp", {72, 10, 166, 18}, hero.getHpPercent(), hero.getHp() + more(meal.health));
-    drawGauge(canvas, "mp", {72, 31, 166, 18}, hero.getMpPercent(), hero.getMp() + more(meal.magic));
+    // Written like the number before it: "5583/16751  +1600", but "680,279  +1,360,558".
+    auto more = [](const std::string& now, int gain) {
+      if (gain <= 0) return now;
+      return now + "  +" + (now.find('/') == std::string::npos ? GUI::formatSum(gain) : std::to_string(gain));
+    };
+    drawGauge(canvas, "hp", {72, 10, 166, 18}, hero.getHpPercent(), more(hero.getHp(), meal.health));
+    drawGauge(canvas, "mp", {72, 31, 166, 18}, hero.getMpPercent(), more(hero.getMp(), meal.magic));
     drawGauge(canvas, "limit", {72, 53, 166, 11}, hero.getLimitPercent());
   }
   // The statistic that the booster raises and the bonus so far; with `gets`, also what both would gain.
@@ -149,7 +153,7 @@ class ItemsPage::Row : public stage::Clip {
       kit::write(canvas, end, y, "  +" + gain, style);
     };
     const int now = whole(hero.getStat(stat)), after = whole(hero.getStat(stat, booster.power));
-    write(9, 17, std::to_string(now), std::to_string(after - now));
+    write(9, 17, GUI::formatSum(now), GUI::formatSum(after - now));
     write(38, 14, text("word.bonus") + std::to_string(whole(hero.bonus[stat] - 100)) + "%",
           std::to_string(booster.power) + "%");
   }

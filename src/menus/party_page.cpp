@@ -1,5 +1,6 @@
 // A card for each hero in the party, with health, equipment and buttons for the hero's pages. Cards can be moved to
 // another place: the first hero leads, the fourth stands by in battle.
+#include <algorithm>
 #include <cmath>
 
 #include "battle/hero_figure.h"
@@ -12,8 +13,8 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/game.h"
-#include "world/map_player.h"
 #include "state/options.h"
+#include "world/map_player.h"
 #include "world/maps.h"
 
 using stage::Canvas;
@@ -99,8 +100,13 @@ class Card : public kit::Panel {
     kit::writeIn(canvas, {76, 10, 118, 24}, who, style);
     style = kit::body(12.5);
     style.colour = kit::gold;
-    kit::writeIn(canvas, {76, 32, 70, 17}, text("word.level") + " " + std::to_string(whole(hero.level)), style);
-    kit::writeIn(canvas, {146, 32, 56, 17}, text("word.ap") + " " + std::to_string(hero.AP), style);
+    const std::string level = text("word.level") + " " + std::to_string(whole(hero.level));
+    const std::string points = text("word.ap") + " " + GUI::formatSum(hero.AP);
+    kit::writeIn(canvas, {76, 32, 70, 17}, level, style);
+    // Many points begin further to the left.
+    const double left = std::min(
+        146.0, std::max(82 + stage::measureText(level, style).width, 201 - stage::measureText(points, style).width));
+    kit::writeIn(canvas, {left, 32, 202 - left, 17}, points, style);
     drawGauge(canvas, "exp", {76, 52, 120, 11}, hero.getExpPercent());
     drawGauge(canvas, "hp", {204, 12, 121, 17}, hero.getHpPercent(), text("word.hp") + " " + hero.getHp());
     drawGauge(canvas, "mp", {204, 32, 121, 17}, hero.getMpPercent(), text("word.mp") + " " + hero.getMp());

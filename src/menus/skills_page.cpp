@@ -110,7 +110,7 @@ void SkillsPage::showSkills(int page) {
     auto style = kit::heading(17);
     style.outlineWidth = 0;
     style.align = stage::TextStyle::right;
-    kit::write(canvas, 672, BUTTON_Y + 5, std::to_string(hero().AP), style);
+    kit::writeIn(canvas, {610, BUTTON_Y + 3, 62, 27}, GUI::formatSum(hero().AP), style);
   });
   details = &content->make<Clip>("details");
   details->make<Drawn>([this](Canvas& canvas) {
@@ -300,7 +300,7 @@ void SkillsPage::showStats(Clip& place, Spell& skill) {
   stage::Colour colour = kit::good;
   if (!best && !isFull(skill)) {
     const int price = skill.AP[std::size_t(skill.level)];
-    points = std::to_string(hero.AP) + "/" + std::to_string(price);
+    points = GUI::formatSum(hero.AP) + "/" + GUI::formatSum(price);
     if (price > hero.AP) colour = kit::bad;
   }
   place.make<Drawn>([=](Canvas& canvas) {
@@ -313,7 +313,7 @@ void SkillsPage::showStats(Clip& place, Spell& skill) {
     auto style = kit::body(13.5);
     style.align = stage::TextStyle::right;
     style.colour = colour;
-    if (double width = stage::measureText(points, style).width; width > 72) style.size *= 72 / width;
+    if (double width = stage::measureText(points, style).width; width > 69) style.size *= 69 / width;
     kit::write(canvas, 245, 223.5 - style.size * 0.65, points, style);
   });
 }

@@ -43,7 +43,7 @@ class StatsPage : public HeroPage {
   }
   std::string formula(Stats::Id id) const {
     const double own = std::floor(hero().base[id] * hero().bonus[id] / 10 + 1e-6) / 10;  // one decimal, cut
-    return GUI::formatNumber(own) + " x " + GUI::formatNumber(hero().getEquipsStat(id));
+    return GUI::formatSum(own, 1) + " x " + GUI::formatNumber(hero().getEquipsStat(id));
   }
 };
 

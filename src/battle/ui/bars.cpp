@@ -8,7 +8,6 @@
 #include "battle/foe.h"
 #include "battle/player.h"
 #include "battle/ui/battle_menu.h"
-#include "interface/gui.h"
 #include "interface/icon.h"
 #include "interface/mini_options.h"
 #include "stage/easing.h"
@@ -190,7 +189,7 @@ void PlayerBars::show(Slot& slot, const Player& hero) {
   slot.hpBar->show(hero.getHpPercent());
   slot.mpBar->show(hero.getMpPercent());
   slot.limitBar->show(hero.getLimitPercent());
-  slot.hpBox->text = hero.maxHP < 100000 ? hero.getHp() : GUI::formatSum(hero.realHP);
+  slot.hpBox->text = hero.getHp();
   slot.mpBox->text = hero.getMp();
   fit(*slot.hpBox, 76);
   fit(*slot.mpBox, 46);

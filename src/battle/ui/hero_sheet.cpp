@@ -67,7 +67,7 @@ void HeroSheet::display(const Player& hero) {
     const double stat = hero.getStat(id);
     const bool isGauge = id == Stats::HP || id == Stats::MP;  // their greatest values are cut off
     rows[i]->number = GUI::formatSum(isGauge ? whole(stat) : std::lround(stat));
-    rows[i]->formula = GUI::formatNumber(hero.base[id] * hero.bonus[id] / 100, 1) + " x " +
+    rows[i]->formula = GUI::formatSum(hero.base[id] * hero.bonus[id] / 100, 1) + " x " +
                        GUI::formatNumber(hero.getEquipsStat(id)) + " x " + GUI::formatNumber(hero.buffs[id] / 100);
   }
   for (std::size_t i = 0; i < elements.size(); ++i) elements[i]->set(hero.getResistance(Element::ELEMENTS[i]));

@@ -64,7 +64,8 @@ void MoveMC::draw(stage::Canvas& canvas) const {
 
 // The body may be running, so the scene is built anew for each picture.
 void MoveMC::draw(stage::Canvas& canvas, EffectArt::Layer layer) const {
-  if (!body || body->block() != block || !art.has(layer)) return;
+  // A fallen foe lets go of its body (Target::removeGraphic), which is drawn for some more ticks while it fades.
+  if (!body || body->block() != block || !body->self->graphic || !art.has(layer)) return;
   const bool mirrored = !body->isHero();
   anim::EffectScene scene = effectScene(body->self, Battle::selectedTarget, mirrored);
   const stage::Point seen = body->seenAt();

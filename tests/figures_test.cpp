@@ -4,6 +4,7 @@
 #include "anim/figure.h"
 #include "anim/icon_art.h"
 #include "anim/poses.h"
+#include "data/foe_kinds.h"
 #include "data/reader.h"
 #include "stage/content.h"
 
@@ -52,6 +53,19 @@ TEST(Figures, haveWhatBelongsToThem) {
 TEST(Icons, allCanBeDrawn) {
   for (auto& row : data::Table("icons/icons.tsv"))
     EXPECT_FALSE(anim::mark(row.key().text).box().empty()) << row.key().text;
+}
+
+// The dark doubles' food is told by the numbers of its icons.
+TEST(Icons, existForWhatFoesEat) {
+  int meals = 0;
+  for (const FoeKind& kind : Foes::kinds())
+    for (const Step& step : kind.turn) {
+      if (step.op != Op::set || step.ask.fact != Fact::itemIcon) continue;
+      const auto& icons = step.values[0];
+      for (int i = 0; i < std::max<int>(1, icons.draws); ++i, ++meals)
+        EXPECT_TRUE(anim::hasMark(std::to_string(int(icons.terms[0].number) + i))) << kind.name.text();
+    }
+  EXPECT_GT(meals, 0);
 }
 
 // Every layer of every background of a battle.

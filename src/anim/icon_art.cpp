@@ -147,7 +147,11 @@ stage::Picture emblem(int number) {
 
 std::string emblemShapes(int number, const std::string& idPrefix) {
   auto row = rows().find(std::to_string(number));
-  return row == rows().end() ? std::string() : drawing(*row->second, true).inner(idPrefix);
+  if (row == rows().end()) {
+    stage::log("icons: nothing is called ", number);
+    return {};
+  }
+  return drawing(*row->second, true).inner(idPrefix);
 }
 
 stage::Picture mark(std::string_view name) {

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "anim/effect_art.h"
+#include "anim/motion.h"
 #include "battle/battle.h"
 #include "battle/battle_stage.h"
 #include "battle/foe.h"
@@ -16,6 +17,7 @@
 #include "battle/ui/screen_shake.h"
 #include "data/clips.h"
 #include "data/reader.h"
+#include "data/texts.h"
 #include "in_battle.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
@@ -60,6 +62,22 @@ TEST(Effects, areSeenWhenTheyHitAndLeaveNothing) {
       EXPECT_TRUE(seen(*art, 3)) << name;
     }
   EXPECT_EQ(data::mistakes(), std::vector<std::string>());
+}
+
+// Without a picture, a blow at close quarters looks like a miss.
+TEST(Effects, showEveryBlowAtCloseQuarters) {
+  for (const Timeline& clip : Clips::all()) {
+    if (clip.kind != Timeline::foe) continue;
+    const std::string who = lowerCase(clip.name.text());
+    for (auto& block : clip.blocks) {
+      const anim::Motion& motion = anim::Motion::of(clip, block.first);
+      const int blow = motion.nextBlow(motion.first);
+      if (!motion.label.starts_with("attack") || blow < 0) continue;
+      if (!motion.charges && motion.place(blow).gone < 1) continue;
+      EXPECT_TRUE(EffectArt::find("strike-" + who) || EffectArt::find("move-" + who + '-' + std::string(motion.label)))
+          << who << ' ' << motion.label;
+    }
+  }
 }
 
 class Strokes : public InBattle {};

@@ -60,7 +60,7 @@ const Reaction* reactionOf(std::string_view hero, std::string_view motion) {
 
 // The frame that the clip has chosen for a sign; 0: any.
 int frameOf(std::string_view sign, const Antics::Now& now) {
-  if (sign == "grave2_1552") return now.grave;
+  if (sign == "grave2_1552") return std::max(1, now.grave);  // a hero who enters fallen has chosen none
   if (sign == "spells_1672") return now.circle;
   if (sign == "zevizbubble_1592") return now.bubble;
   return 0;

@@ -6,6 +6,7 @@
 #include "anim/icon_art.h"
 #include "data/reader.h"
 #include "stage/chance.h"
+#include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/options.h"
 
@@ -101,6 +102,8 @@ void Antics::wait(const Now& now) {
     pass = (tick - since) / length;
     sign = gag->sign.empty() ? Sign{} : signOf(gag->sign);
     if (sign.kind == "news") sign.kind = "say";  // a bubble shows what the hero reads
+    constexpr int notes = 4;  // of a song, which has to end: a battle may wait for its player for hours
+    if (gag->name == "sing" && pass < notes) stage::playSound("flute" + std::to_string(1 + stage::looks.below(3)));
   }
   progress = std::fmod(double(tick - since), length) / length;
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "anim/antics.h"
 #include "anim/backdrop.h"
 #include "anim/figure.h"
 #include "anim/icon_art.h"
@@ -48,6 +49,18 @@ TEST(Figures, haveWhatBelongsToThem) {
     EXPECT_NE(Figure::foe(foe).svg({}, ""), Figure::foe(foe).wear(slot, "").svg({}, "")) << foe << ' ' << slot;
   for (auto machine : {"Creator", "Destroyer"})
     EXPECT_NE(Figure::foe(machine).svg({}, "").find("rider_"), std::string::npos);
+}
+
+TEST(Figures, keepTheirFaceWhileTheyAreCarriedOffAndBack) {
+  const Figure zari = Figure::hero("Zari");
+  anim::Antics antics;
+  anim::Pose pose;
+  auto seenIn = [&](const char* motion) { return antics.dress(zari, {"Zari", motion}, pose).svg({}, ""); };
+  for (int falls = 0; falls < 10; ++falls) {  // each time with a face drawn at random
+    const std::string fallen = seenIn("die");
+    EXPECT_TRUE(seenIn("dragout") == fallen);
+    EXPECT_TRUE(seenIn("dragin") == fallen);
+  }
 }
 
 TEST(Icons, allCanBeDrawn) {

@@ -110,16 +110,18 @@ void Antics::wait(const Now& now) {
 
 // Starts a new motion, which ends any gag.
 void Antics::begin(const Now& now) {
+  const bool lay = motion.starts_with("die") || motion.starts_with("drag");
   motion = now.motion;
   gag = nullptr;
   idleLoop = stage::ticks() / idleTicks;
   sign = {};
   signFrame = -1;
   hand.clear();
+  changed = true;
+  if (lay && motion.starts_with("drag")) return;  // a fallen hero keeps his face while he is carried off and back
   face.clear();
   if (const Reaction* reaction = reactionOf(now.hero, motion); reaction && !reaction->face.empty())
     face = signOf(reaction->face, 0, now.darkDouble).what;
-  changed = true;
 }
 
 const Figure& Antics::dress(const Figure& figure, const Now& now, Pose& pose) {

@@ -2,6 +2,7 @@
 
 #include "battle/player.h"
 #include "data/heroes.h"
+#include "stage/stage.h"
 #include "state/options.h"
 
 std::vector<std::pair<std::string, std::string>> clothesOf(int playerNo) {
@@ -25,3 +26,5 @@ anim::Figure dressedHero(int playerNo) {
   for (auto& [slot, look] : clothesOf(playerNo)) hero.wear(slot, look);
   return hero;
 }
+
+double heroTicks() { return Options::idlePlayers ? double(stage::ticks()) : 0; }

@@ -10,3 +10,5 @@
 std::vector<std::pair<std::string, std::string>> clothesOf(int playerNo);
 // A hero (1 to 4) in these clothes, with his weapon.
 anim::Figure dressedHero(int playerNo);
+// The time by which heroes fidget outside battle, in ticks. It stands still if the player has switched that off.
+double heroTicks();

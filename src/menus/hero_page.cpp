@@ -10,7 +10,6 @@
 #include "interface/gui.h"
 #include "stage/sound.h"
 #include "stage/stage.h"
-#include "state/options.h"
 
 using stage::Canvas;
 using stage::Matrix;
@@ -176,6 +175,6 @@ void HeroFigure::drawStand(Canvas& canvas) { kit::draw(canvas, "stand", 0, 0); }
 void HeroFigure::draw(Canvas& canvas) const {
   drawStand(canvas);
   canvas.push(Matrix::at(0, 0, size, size));
-  figure.draw(canvas, Options::idlePlayers ? double(stage::ticks()) : 0);
+  figure.draw(canvas, heroTicks());
   canvas.pop();
 }

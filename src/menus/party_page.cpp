@@ -13,7 +13,6 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/game.h"
-#include "state/options.h"
 #include "world/map_player.h"
 #include "world/maps.h"
 
@@ -90,8 +89,7 @@ class Card : public kit::Panel {
     Panel::draw(canvas);
     kit::draw(canvas, "portrait", {13, 12, 56, 54});
     canvas.push(Matrix::at(17, 14));
-    const double now = Options::idlePlayers ? double(stage::ticks()) : 0;
-    dressedHero(hero.playerNo).mood(moodOf(hero)).drawPortrait(canvas, 48, now);
+    dressedHero(hero.playerNo).mood(moodOf(hero)).drawPortrait(canvas, 48, heroTicks());
     canvas.pop();
     auto style = kit::heading(17);
     style.colour = kit::text;

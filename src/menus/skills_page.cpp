@@ -117,7 +117,7 @@ void SkillsPage::showSkills(int page) {
     kit::draw(canvas, "portrait", {22, 34, 66, 66});
     canvas.pushClip({0, 0, 110, 99});  // keeps long hair out of the text
     canvas.push(Matrix::at(26, 36));
-    dressedHero(hero().playerNo).mood(mood).drawPortrait(canvas, 58, Options::idlePlayers ? double(stage::ticks()) : 0);
+    dressedHero(hero().playerNo).mood(mood).drawPortrait(canvas, 58, heroTicks());
     canvas.pop();
     canvas.pop();
     if (selectedSkill) return;

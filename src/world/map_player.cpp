@@ -277,8 +277,7 @@ void MapPlayer::draw(stage::Canvas& canvas) const {
   else if (frame() >= HEAL && frame() <= HEALED) pose = {"heal", through(HEAL, HEALED)};
   else if (frame() >= WARP) pose = {"warp", through(WARP, WARPED)};
   canvas.push(stage::Matrix::at(0, 0, SIZE, SIZE));
-  double now = Options::idlePlayers ? double(stage::ticks()) : 0;
-  views[side].draw(canvas, now, pose);
+  views[side].draw(canvas, heroTicks(), pose);
   canvas.pop();
   if (!bubble) return;
   canvas.push(stage::Matrix::at(12, -66 + std::sin(double(stage::ticks()) / 5) * 1.5));

@@ -14,7 +14,6 @@
 #include "stage/sound.h"
 #include "stage/stage.h"
 #include "state/events.h"
-#include "state/options.h"
 #include "world/map_data.h"
 #include "world/map_menu.h"
 #include "world/map_player.h"
@@ -192,7 +191,7 @@ void MapText::draw(stage::Canvas& canvas) const {
       drawWhole(canvas, portrait, {frame.x + 7, frame.y + 7, 86, 86});
     } else {
       canvas.push(stage::Matrix::at(frame.x + 4, frame.y + 4));
-      portrait.drawPortrait(canvas, 92, NpcData || Options::idlePlayers ? double(stage::ticks()) : 0);
+      portrait.drawPortrait(canvas, 92, NpcData ? double(stage::ticks()) : heroTicks());
       canvas.pop();
     }
     left = frame.x + 122;

@@ -9,8 +9,10 @@
 
 #include "stage/log.h"
 
-// The packed file itself, placed between two marks by the assembler.
-asm(".section .rodata\n.balign 16\ncontentBegin:\n.incbin \"" CONTENT_PACK "\"\ncontentEnd:\n.byte 0\n.previous\n");
+// The packed file itself, placed between two marks by the assembler. Unless they are global, 64-bit ARM takes both for
+// the same place, and link-time optimisation doesn't find them.
+asm(".globl contentBegin, contentEnd\n.section .rodata\n.balign 16\ncontentBegin:\n.incbin \"" CONTENT_PACK
+    "\"\ncontentEnd:\n.byte 0\n.previous\n");
 extern "C" const char contentBegin[], contentEnd[];
 
 namespace stage {

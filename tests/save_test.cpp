@@ -426,20 +426,31 @@ TEST_F(Save, AnAutosaveThatIsStillNeededIsCopiedFirst) {
   load(7);
   SaveData::completeGame();
   EXPECT_EQ(SaveData::fileOfLastRound(), 0) << "whether this round may save itself is asked first";
+
+  // A victory is saved unasked if a file is close to it.
+  for (auto& [seconds, saved] : {std::pair(2000, 19), {1700, 20}}) {
+    load(SaveData::autosave);
+    SaveData::saveGame("file7");
+    playOn(19, seconds);
+    SaveData::completeGame();
+    EXPECT_EQ(playOn(20).back(), saved) << seconds;
+  }
+  EXPECT_EQ(SaveData::fileOfLastRound(), 7);
 }
 
 // Games are begun, played, finished, saved and loaded at random in two windows, and killed between two writes. Whatever
 // the game writes by itself, at most two minutes are lost of the game that is played and of the attempt that got
-// furthest in its round, and at most half an hour of any other.
+// furthest in its round, and at most half an hour of any other and of a round that has just ended.
 TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
   struct Moment {
     int before, round, time;
   };
   struct Window {
-    std::vector<SaveData::Session> sessions{{}};
+    std::vector<SaveData::Session> sessions{{}}, lastRound;
     int playTime = 0, playTimeAtLoad = 0;
     std::optional<bool> mayReplace;
     int moment = 0, round = 0;  // what the disk has of this game, or had
+    int ended = 0;              // the round before
   };
   for (int seed = 0; seed < tries(2); ++seed) {
     std::mt19937 chance{unsigned(seed)};
@@ -463,6 +474,7 @@ TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
       for (auto& [round, moment] : furthest) all.insert(moment);
       for (int one : {played.moment, moneyOf(SaveData::autosave)})
         if (there.count(one)) all.insert(one);
+      if (played.ended) std::erase_if(all, [&](int one) { return moments[std::size_t(one)].round == played.ended; });
       return all;
     };
     auto begin = [&](Window& window, int slot) {
@@ -474,12 +486,14 @@ TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
       if (slot) SaveData::loadGame(record);
       window.moment = slot ? SaveData::money : 0;
       window.round = slot ? moments[std::size_t(window.moment)].round : ++rounds;
+      window.ended = 0;
     };
     for (int slot = 1; slot <= SaveData::autosave; ++slot) SaveData::deleteGame(slot);
     Window windows[2];
     for (int step = 0; step < 100; ++step) {
       Window& window = windows[below(2)];
       SaveData::sessions = window.sessions;
+      SaveData::lastRound = window.lastRound;
       SaveData::playTime = window.playTime + 1 + below(400);
       SaveData::playTimeAtLoad = window.playTimeAtLoad;
       SaveData::mayReplace = window.mayReplace;
@@ -491,7 +505,7 @@ TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
       if (what == 4 && !below(3)) {
         SaveData::completeGame();
         window.moment = 0;
-        window.round = ++rounds;
+        window.ended = std::exchange(window.round, ++rounds);
       }
       if (what > 4) {
         const bool byHand = what == 5, agreed = SaveData::mayReplace.value_or(false);
@@ -516,8 +530,8 @@ TEST_F(Save, WhatTheGameWritesByItselfLosesNothing) {
         }
         if (onDisk().count(now)) window.moment = now;
       }
-      window = {SaveData::sessions,   SaveData::playTime, SaveData::playTimeAtLoad,
-                SaveData::mayReplace, window.moment,      window.round};
+      window = {SaveData::sessions,   SaveData::lastRound, SaveData::playTime, SaveData::playTimeAtLoad,
+                SaveData::mayReplace, window.moment,       window.round,       window.ended};
     }
   }
 }
@@ -585,24 +599,27 @@ TEST_F(Save, OfEarlierVersionsLoseNothingEither) {
   }
 }
 
-TEST_F(Save, APressThatWasMeantForTheEndingAnswersNoQuestion) {
+TEST_F(Save, WithAllFilesFullTheVictoryIsAskedAboutBeforeTheEnding) {
   for (int slot = 1; slot <= SaveData::autosave; ++slot) {
     SaveData::playTime += 121;
     SaveData::keepGame(SaveData::nameOf(slot), SaveData::writeRecord(true));
   }
   const Json older = SaveData::savedGame("autosave");
-  Main::initState();
-  SaveData::completeGame();
   pilot::Pilot player;
-  ASSERT_TRUE(player.run("map 13\nread\nkey return\nwait 36\nkey space\nwait 36\nkey space\nwait 8")) << player.error;
-  EXPECT_TRUE(stage::root().find("question"));
-  EXPECT_TRUE(player.run("key right\nkey return\nwait 8")) << player.error;
-  EXPECT_FALSE(stage::root().find("question")) << "he has said no";
-  for (auto [screen, told] : {std::pair("11", true), {"14 9 0", false}}) {
-    EXPECT_TRUE(player.run("map " + std::string(screen) + "\nwait 8")) << player.error;
-    EXPECT_EQ(Game::maps->menu.said() == text("save.byHand"), told) << screen;
-    EXPECT_TRUE(player.run("read")) << player.error;
-  }
+  auto win = [&](const std::string& presses) {
+    Main::initState();
+    SaveData::playTime = 1;
+    SaveData::completeGame();
+    ASSERT_TRUE(player.run("map 13\n" + presses + "\nwait 8\nexpect Maps.talking=true")) << player.error;
+  };
+  win("press question.yes");
+  EXPECT_TRUE(player.run("load 8\nwait 60\nexpect Maps.talking=true")) << "closed in the ending: " << player.error;
+
+  SaveData::keepGame("autosave", older);
+  win("key return\nwait 36\nkey space\nwait 36\nkey space\nwait 8\nexpect Maps.talking=false\nkey right\nkey return");
+  while (Game::maps->menu.isTalking() && Game::maps->menu.said() != text("save.byHand")) Game::maps->menu.moreText();
+  EXPECT_TRUE(player.run("expect Maps.talking=true\nread\nmap 14 9 0\nwait 8\nexpect Maps.talking=false")) << player.error;
+
   SaveData::mayReplace.reset();
   Options::keyboard = true;
   EXPECT_TRUE(player.run("key up 60\nexpect Maps.screen=11\nexpect Maps.y=9\npress question.no")) << player.error;

@@ -31,8 +31,6 @@ using stage::Json;
 namespace SaveData {
 namespace {
 
-std::vector<Session> lastRound;  // the sessions that led to its end
-
 void beginRound() {
   sessions = {{g_random_int()}};
   mayReplace.reset();
@@ -105,6 +103,7 @@ bool anyFilled() {
 }
 
 constexpr int littlePlay = 120;  // seconds of play that may go unsaved
+constexpr int halfAnHour = 30 * 60;
 
 // The file into which the present autosave goes before this game saves itself.
 constexpr int NOWHERE = 0;  // it isn't needed any more
@@ -139,7 +138,7 @@ static int refugeFrom(const Json& record) {
   };
   if (own(autosave) <= littlePlay) return NOWHERE;
   int spare = LOST;
-  int least = 30 * 60;  // the most that may be lost with a copy
+  int least = halfAnHour;  // the most that may be lost with a copy
   for (int slot : copies) {
     const int end = saves[slot].back().end, lost = own(slot);
     // Until this game is saved, a copy may be all that the disk has of it.
@@ -148,7 +147,10 @@ static int refugeFrom(const Json& record) {
     spare = slot;
     least = lost;
   }
-  return spare == LOST ? free : spare;
+  if (spare == LOST) spare = free;
+  if (spare != LOST) return spare;
+  const bool won = game.front().number == sessions.front().number && leadsTo(last, lastRound);
+  return won && own(autosave) < halfAnHour ? NOWHERE : LOST;
 }
 
 bool costsAutosave(const Json& record) { return refugeFrom(record) == LOST; }

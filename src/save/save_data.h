@@ -27,10 +27,12 @@ std::string nameOf(int slot);
 // An autosave may replace one of which two minutes at most are neither in the present game nor in a file. Any other is
 // copied to a file first. The copy may take the place of an earlier one of the same round, but not of the one that got
 // furthest, nor of one with half an hour that no other save has. If all files are full, nothing is saved and the answer
-// is false, until the player agrees that the older autosave is lost.
+// is false, until the player agrees that the older autosave is lost. A last victory is saved all the same if a file has
+// its round up to half an hour before.
 using Saved = std::function<void(bool)>;
 bool saveGame(const std::string& name = "autosave", Saved saved = {});
 inline std::optional<bool> mayReplace;  // whether the player agrees; empty until he is asked
+inline std::vector<Session> lastRound;  // the sessions that led to its end, if that was since the game was loaded
 // The last file on the way to the end of the round before this one; 0 if there is none, or before this one has saved
 // itself.
 int fileOfLastRound();

@@ -59,17 +59,17 @@ void autosave() {
     if (std::exchange(remind, false)) Game::maps->menu.playScene({{"save.byHand"}});
     return;
   }
-  if (Events::happened("CATGOD_DEFEATED")) return;  // the ending is read first: then this is called again
   auto answer = [](bool yes) {
     SaveData::mayReplace = yes;
     remind = !yes;
     // A scene that is being told counts as seen already, so the next screen saves.
     if (yes && !Game::maps->menu.showsScene()) autosave();
+    if (Events::happened("CATGOD_DEFEATED")) initScenes(*Game::maps);
   };
   Maps::keyIsDown.clear();  // a key that is still held would walk the hero on behind the question
   Question::ask(
       Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); })
-      .needsAim = true;  // whoever pages through the ending would else answer unread, and lose his victory
+      .needsAim = true;  // whoever pages on after the last battle would else answer unread, and lose his victory
 }
 
 static void setArea(const MapScreen& screen, Maps& maps) {
@@ -114,6 +114,8 @@ void init(Maps& maps) {
 // marks that number as seen.
 void initScenes(Maps& maps) {
   if (!Debug::showCutscenes) return;
+  // Whoever closes the game in the ending must find his victory again, so a question about saving it comes first.
+  if (Events::happened("CATGOD_DEFEATED") && maps.menu.find("question")) return;
   for (auto& scene : maps.screen->scenes) {
     if (!scene.cells.empty() || !scene.gate.opens() ||
         FieldState::mark(FieldState::sceneData, maps.screen->frame, scene.id))

@@ -47,7 +47,8 @@ double cosine(double turns) { return std::cos(2 * pi * turns); }
 // In degrees, 0 to the right and 90 down.
 double direction(double x, double y) { return std::atan2(y, x) * 180 / pi; }
 
-// Random numbers that stay the same from frame to frame for each copy of a line.
+// Random numbers that stay the same from frame to frame for each copy of a line. Of a call's arguments only one may draw
+// any: which is worked out first differs between machines.
 class Dice {
  public:
   Dice(unsigned seed, int copy) : state(seed * 2654435761u ^ (unsigned(copy) + 1) * 40503u * 2246822519u) {
@@ -571,8 +572,9 @@ void bolt(Brush& b) {
     }
     const double s = b.grown(), high = std::max(0.5, (p.y + 50) / 460);
     const double lit = now < 1 || int(now) % 3 ? 1 : 0.55;  // it flickers
+    const int fork = int(dice.part() * 3);
     b.put(p, (dice.part() < 0.5 ? -s : s) * (now < 2 ? 1.25 : 1), high, 0, lit * ease((last - now) / 4) * l.alpha,
-          int(dice.part() * 3));
+          fork);
   });
 }
 
@@ -583,7 +585,9 @@ void arcs(Brush& b) {
     Dice dice = b.dice(i * 64 + int(b.frame / 2));
     const Point p = b.spread(dice);
     const double s = b.grown() * dice.from(0.5, 1.1);
-    b.put(p, s, s, dice.from(0, 180), b.seen() * dice.from(0.5, 1), int(dice.part() * 3));
+    const int fork = int(dice.part() * 3);
+    const double lit = dice.from(0.5, 1);
+    b.put(p, s, s, dice.from(0, 180), b.seen() * lit, fork);
   }
 }
 
@@ -663,7 +667,8 @@ void rays(Brush& b) {
     Dice dice = b.dice(i);
     const double s = b.grown() * dice.from(0.7, 1.15) * slowing((b.frame + 1) / 8);
     const double turn = 360.0 * i / n + between(l.turn, l.turnTo, b.u()) + dice.either() * 8;
-    b.put(b.at, s * dice.from(0.6, 1.3), s, turn, b.seen() * (0.6 + 0.4 * sine(b.frame / 14 + dice.part())), 0);
+    const double lit = 0.6 + 0.4 * sine(b.frame / 14 + dice.part());
+    b.put(b.at, s * dice.from(0.6, 1.3), s, turn, b.seen() * lit, 0);
   }
 }
 

@@ -1,5 +1,6 @@
 // Random numbers, the same on every machine. `rules` and `looks` are separate generators, so that a new idle animation
-// changes no battle. Never use the standard distributions: they differ between compilers.
+// changes no battle. Never use the standard distributions: they differ between compilers. So does the order in which a
+// call's arguments are worked out: only one of them may draw a number.
 #pragma once
 #include <cstdint>
 

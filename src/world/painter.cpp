@@ -363,8 +363,8 @@ class ScreenPainter {
       for (Cell c : high.edges({0, 1})) picture("fringe", c.x * W, c.y * H + 18);
     for (Cell c : high.byRow())
       if (high.cells.count({c.x, c.y + 1}) && chance.with(0.7)) {
-        double x = c.x * W + draw(10, 40);
-        picture(of.mark(chance), x, c.y * H + draw(12, 34));
+        const double x = c.x * W + draw(10, 40), y = c.y * H + draw(12, 34);
+        picture(of.mark(chance), x, y);
       }
     tops(high, of);
     for (Cell c : mouths) picture("mouth", c.x * W, c.y * H);

@@ -153,13 +153,13 @@ const Figure& Antics::dress(const Figure& figure, const Now& now, Pose& pose) {
   return own;
 }
 
-void Antics::drawBehind(stage::Canvas& canvas) const {
+void Antics::drawBehind(stage::Canvas& canvas, double mirrored) const {
   const bool circle = sign.kind == "circle";
   if (!sign || (!circle && sign.kind != "board")) return;
   const double grown = std::clamp((circle ? std::min(progress, 1 - progress) : progress - 0.75) * 6, 0.0, 1.0);
   if (grown <= 0) return;
   if (circle) canvas.push(Matrix::at(0, 0, grown, grown), {float(grown)});
-  else canvas.push(Matrix::at(14, -16, 1.05, 1.05 * grown));
+  else canvas.push(Matrix::at(14, -16, 1.05 * mirrored, 1.05 * grown));
   drawSign(canvas, sign);
   canvas.pop();
 }

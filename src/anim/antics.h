@@ -25,7 +25,8 @@ class Antics {
   const Figure& dress(const Figure& figure, const Now& now, Pose& pose);
   // Call this when the figure's clothes have changed.
   void undress() { changed = true; }
-  void drawBehind(stage::Canvas& canvas) const;
+  // `mirrored`: -1 on a canvas that is, so that a board can be read.
+  void drawBehind(stage::Canvas& canvas, double mirrored = 1) const;
   void drawBeside(stage::Canvas& canvas) const;
 
  private:

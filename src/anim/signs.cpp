@@ -110,7 +110,7 @@ void drawSign(stage::Canvas& canvas, const Sign& sign) {
   canvas.pop();
 }
 
-void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double size) {
+void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double size, double mirrored) {
   static const auto letter =
       stage::Picture::made(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="-16 -16 32 32">)"
                            R"(<g fill="none" stroke-linejoin="round" stroke-linecap="round">)"
@@ -122,9 +122,10 @@ void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double s
     const double age = since - i * apart;
     if (age < 0) break;
     const double way = std::fmod(age / (letters * apart), 1), grown = 0.5 + 0.9 * way;
-    canvas.picture(
-        letter, Matrix::at(8 + 34 * way + 6 * std::sin(way * 9), -10 - 84 * way, grown, grown, 12 * std::sin(way * 7)),
-        {float(std::min({1.0, way * 6, (1 - way) * 3}))});
+    canvas.picture(letter,
+                   Matrix::at(8 + 34 * way + 6 * std::sin(way * 9), -10 - 84 * way, grown * mirrored, grown,
+                              12 * std::sin(way * 7)),
+                   {float(std::min({1.0, way * 6, (1 - way) * 3}))});
   }
   canvas.pop();
 }

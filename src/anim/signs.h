@@ -22,8 +22,9 @@ struct Sign {
 Sign signOf(std::string_view piece, int frame = 0, bool darkDouble = false);
 void drawSign(stage::Canvas& canvas, const Sign& sign);
 
-// The letters that rise from a sleeper's head, `since` ticks after the sleeper dozed off.
-void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double size = 1);
+// The letters that rise from a sleeper's head, `since` ticks after the sleeper dozed off. `mirrored`: -1 on a canvas
+// that is, so that they can be read.
+void drawSnores(stage::Canvas& canvas, stage::Point head, double since, double size = 1, double mirrored = 1);
 // A sleeper's breathing: draw the figure within this matrix.
 stage::Matrix breath(double now);
 

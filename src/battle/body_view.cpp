@@ -357,7 +357,7 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   canvas.push(stage::Matrix::at(stance.moved.x / size * mirrored, stance.moved.y / size, large, large),
               {float(stance.alpha)});
   if (hero && clip.zombieMode) drawHaze(canvas, now);
-  antics.drawBehind(canvas);
+  antics.drawBehind(canvas, mirrored);
   if (const int age = motion.sinceStep(frame); hero && age >= 0) drawDust(canvas, age);
   if (const int age = motion.stomp(frame).stood; !hero && age < 12) {
     const double heavy = figure.box().width / 70;
@@ -383,7 +383,8 @@ void BodyView::draw(stage::Canvas& canvas, const TargetMC& clip) {
   shown.draw(canvas, now, stance.pose);
   if (asleep) {
     canvas.pop();
-    anim::drawSnores(canvas, shown.anchor("point4", stance.pose), double(stage::ticks() - asleepSince), 1.3 / size);
+    anim::drawSnores(canvas, shown.anchor("point4", stance.pose), double(stage::ticks() - asleepSince), 1.3 / size,
+                     mirrored);
   }
   if (stance.grown < 1) canvas.pop();
   if (stance.sunk > 0) {

@@ -338,6 +338,15 @@ void checkPictures() {
     anim::storyPicture(number);  // logs what is missing in it
 }
 
+// In French a space that doesn't break stands before these signs, or a line could begin with one.
+void checkFrench() {
+  for (auto& name : stage::contentIn("texts"))
+    for (auto& row : data::Table("texts/" + name))
+      for (auto sign : {" ;", " :", " !", " ?", " »", "« "})
+        if (row["fr"].text.find(sign) != std::string_view::npos)
+          row["fr"].wrong(std::string("the space in \"") + sign + "\" has to be one that doesn't break");
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -373,6 +382,7 @@ int main(int count, char** arguments) {
     Status::getDescription(Status::Id(id));
   }
   checkPictures();
+  checkFrench();
   // Table rows and records are in the same order, so each record's line is known.
   auto rows = [](const char* file, auto& records, auto check) {
     data::Table table(file);

@@ -306,6 +306,11 @@ bool Wanderer::goOn() {
   prepare();
   look();
   if (goesStraight()) trodden.clear();  // while it practised, it may have closed doors behind which the story goes on
+  if (partyLevel() > triedAt) {         // a stronger party may succeed
+    tried.clear();
+    hopeless.clear();
+    triedAt = partyLevel();
+  }
   std::vector<int> way;
   for (int daring = 2; daring < 30; ++daring) {
     Goal goal = nearest(daring, way);
@@ -319,7 +324,9 @@ bool Wanderer::goOn() {
     walk(way, goal, daring);
     return true;
   }
-  return false;
+  if (goesStraight() || !straight) return false;
+  wantedLevel = 0;  // no foe is left to practise on: tries again what beat it
+  return goOn();
 }
 
 // Follows the way as far as this screen goes, or up to a foe.

@@ -85,7 +85,8 @@ class Wanderer {
   std::map<std::pair<int, int>, int> beatenBy;  // number of defeats, by screen and foe
   std::set<std::string> hopeless;               // things that it has given up
   std::map<std::string, int> moneyAfter;        // money left after the last visit, by shop
-  std::map<std::string, int> tried;
+  std::map<std::string, int> tried;             // how often, by thing, at this level
+  int triedAt = 0;
   mutable std::map<int, Cells> trodden;  // cells it could ever reach, by screen
   bool fighting = false;
   int level = 0;        // of the party in the last battle

@@ -428,14 +428,16 @@ TEST_F(Save, AnAutosaveThatIsStillNeededIsCopiedFirst) {
   EXPECT_EQ(SaveData::fileOfLastRound(), 0) << "whether this round may save itself is asked first";
 
   // A victory is saved unasked if a file is close to it.
-  for (auto& [seconds, saved] : {std::pair(2000, 19), {1700, 20}}) {
+  for (auto& [seconds, saved, file] : {std::tuple(1700, 20, 7), {2000, 19, 0}}) {
     load(SaveData::autosave);
     SaveData::saveGame("file7");
     playOn(19, seconds);
     SaveData::completeGame();
     EXPECT_EQ(playOn(20).back(), saved) << seconds;
+    SaveData::mayReplace = true;
+    playOn(21);
+    EXPECT_EQ(SaveData::fileOfLastRound(), file) << "whether it has the old story's end";
   }
-  EXPECT_EQ(SaveData::fileOfLastRound(), 7);
 }
 
 // Games are begun, played, finished, saved and loaded at random in two windows, and killed between two writes. Whatever
@@ -618,14 +620,15 @@ TEST_F(Save, WithAllFilesFullTheVictoryIsAskedAboutBeforeTheEnding) {
   SaveData::keepGame("autosave", older);
   win("key return\nwait 36\nkey space\nwait 36\nkey space\nwait 8\nexpect Maps.talking=false\nkey right\nkey return");
   while (Game::maps->menu.isTalking() && Game::maps->menu.said() != text("save.byHand")) Game::maps->menu.moreText();
-  EXPECT_TRUE(player.run("expect Maps.talking=true\nread\nmap 14 9 0\nwait 8\nexpect Maps.talking=false")) << player.error;
+  EXPECT_TRUE(player.run("expect Maps.talking=true\nread\nmap 14 9 0\nwait 8\nexpect Maps.talking=false"))
+      << player.error;
 
   SaveData::mayReplace.reset();
   Options::keyboard = true;
   EXPECT_TRUE(player.run("key up 60\nexpect Maps.screen=11\nexpect Maps.y=9\npress question.no")) << player.error;
   SaveData::mayReplace.reset();
-  EXPECT_TRUE(player.run("map 33\nwait 40\npress question.yes")) << player.error;
-  EXPECT_EQ(SaveData::savedGame("autosave"), older) << "the scene would never be told again";
+  EXPECT_TRUE(player.run("map 33\nwait 40\nexpect Maps.talking=false\npress question.yes\nwait 8")) << player.error;
+  EXPECT_TRUE(player.run("expect Maps.talking=true\nload 8\nwait 60\nexpect Maps.talking=true")) << player.error;
 }
 
 TEST_F(Save, AnInterruptedEndingComesOnceMore) {

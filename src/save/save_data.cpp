@@ -149,8 +149,7 @@ static int refugeFrom(const Json& record) {
   }
   if (spare == LOST) spare = free;
   if (spare != LOST) return spare;
-  const bool won = game.front().number == sessions.front().number && leadsTo(last, lastRound);
-  return won && own(autosave) < halfAnHour ? NOWHERE : LOST;
+  return leadsTo(last, lastRound) && own(autosave) < halfAnHour ? NOWHERE : LOST;
 }
 
 bool costsAutosave(const Json& record) { return refugeFrom(record) == LOST; }
@@ -198,7 +197,10 @@ bool saveGame(const std::string& name, Saved saved) {
   if (playTime <= playTimeAtLoad + littlePlay) return true;
   const Json record = writeRecord(false);
   const int refuge = refugeFrom(record);
-  if (refuge == LOST && !mayReplace.value_or(false)) return false;
+  if (refuge == LOST) {
+    if (!mayReplace.value_or(false)) return false;
+    lastRound.clear();  // its end may be lost, so no file is named
+  }
   mayReplace.reset();
   if (refuge <= 0) {
     write(name, record, saved);

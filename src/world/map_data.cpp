@@ -62,9 +62,8 @@ void autosave() {
   auto answer = [](bool yes) {
     SaveData::mayReplace = yes;
     remind = !yes;
-    // A scene that is being told counts as seen already, so the next screen saves.
-    if (yes && !Game::maps->menu.showsScene()) autosave();
-    if (Events::happened("CATGOD_DEFEATED")) initScenes(*Game::maps);
+    if (yes) autosave();
+    initScenes(*Game::maps);
   };
   Maps::keyIsDown.clear();  // a key that is still held would walk the hero on behind the question
   Question::ask(
@@ -114,8 +113,8 @@ void init(Maps& maps) {
 // marks that number as seen.
 void initScenes(Maps& maps) {
   if (!Debug::showCutscenes) return;
-  // Whoever closes the game in the ending must find his victory again, so a question about saving it comes first.
-  if (Events::happened("CATGOD_DEFEATED") && maps.menu.find("question")) return;
+  // The question about saving comes first, or whoever closes the game in the ending loses his victory.
+  if (maps.menu.find("question")) return;
   for (auto& scene : maps.screen->scenes) {
     if (!scene.cells.empty() || !scene.gate.opens() ||
         FieldState::mark(FieldState::sceneData, maps.screen->frame, scene.id))

@@ -148,7 +148,7 @@ void MapText::moreText() {
   if (Events::happened("CATGOD_DEFEATED")) {  // the ending has been read: clear the event that starts it
     Events::happen("CATGOD_DEFEATED", 0);
     SaveData::playTimeAtLoad = -120;  // saves at once, or a game that was closed in the ending begins with it each time
-    MapData::autosave();
+    if (waiting.empty()) MapData::autosave();  // else it has just failed, which is told first
     if (const int file = SaveData::fileOfLastRound())
       waiting.push_back({{.text = "save.ended", .value = std::to_string(file)}});
   }

@@ -52,6 +52,8 @@ static void tellUnlessSaved(bool saved) {
   told = !saved;
 }
 
+static stage::Link<Question> asked;  // whether the autosave may be lost
+
 void autosave() {
   static bool remind = false;  // the player has said no, and is told on the next screen what that means
   if (SaveData::saveGame("autosave", tellUnlessSaved) || !Game::maps) return;
@@ -66,9 +68,9 @@ void autosave() {
     initScenes(*Game::maps);
   };
   Maps::keyIsDown.clear();  // a key that is still held would walk the hero on behind the question
-  Question::ask(
-      Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); })
-      .needsAim = true;  // whoever pages on after the last battle would else answer unread, and lose his victory
+  asked = Question::ask(
+      Game::maps->menu, text("save.noRoom"), [answer] { answer(true); }, [answer] { answer(false); });
+  asked->needsAim = true;  // whoever pages on after the last battle would else answer unread, and lose his victory
 }
 
 static void setArea(const MapScreen& screen, Maps& maps) {
@@ -113,8 +115,7 @@ void init(Maps& maps) {
 // marks that number as seen.
 void initScenes(Maps& maps) {
   if (!Debug::showCutscenes) return;
-  // The question about saving comes first, or whoever closes the game in the ending loses his victory.
-  if (maps.menu.find("question")) return;
+  if (asked) return;  // the answer comes first, or whoever closes the game in the ending loses his victory
   for (auto& scene : maps.screen->scenes) {
     if (!scene.cells.empty() || !scene.gate.opens() ||
         FieldState::mark(FieldState::sceneData, maps.screen->frame, scene.id))

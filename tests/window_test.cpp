@@ -39,7 +39,7 @@ class Window : public testing::Test {
   // Each test has its own, since a server deletes its picture when it ends.
   const files::path folder =
       files::temp_directory_path() / testing::UnitTest::GetInstance()->current_test_info()->name();
-  static constexpr int wide = 1500, high = 900;
+  int wide = 1500, high = 900;  // of the screen
   pid_t server = 0;
 
   void SetUp() override {
@@ -78,10 +78,10 @@ class Window : public testing::Test {
 
   // The first and the last column and row in which there is red.
   struct Edges {
-    int left = wide, right = -1, top = high, bottom = -1;
+    int left, right, top, bottom;
   };
   Edges redSquare() const {
-    Edges edges;
+    Edges edges{wide, -1, high, -1};
     const auto pixels = look();
     for (int y = 0; y < high; ++y)
       for (int x = 0; x < wide; ++x) {
@@ -150,8 +150,20 @@ const Part square("a red square", [] {
          }) == 0;
 });
 
+struct Screen {
+  int wide, high, least, most;  // these two: how wide a new player's window is
+};
+struct NewPlayer : Window, testing::WithParamInterface<Screen> {
+  NewPlayer() {
+    wide = GetParam().wide;
+    high = GetParam().high;
+  }
+};
+INSTANTIATE_TEST_SUITE_P(On, NewPlayer, testing::Values(Screen{1920, 1080, 1280, 1280}, Screen{3840, 2160, 1920, 3840}),
+                         [](auto& screen) { return std::to_string(screen.param.wide); });
+
 // The program itself, from its first picture to its end.
-TEST_F(Window, TheGameStartsAndEnds) {
+TEST_P(NewPlayer, StartsAndEndsTheGame) {
   const std::string program = files::read_symlink("/proc/self/exe").parent_path() / "valdrune4",
                     profile = folder / "profile";
   const pid_t game = std::stoi(shell("XDG_DATA_HOME=" + profile + " " + program + " >/dev/null 2>&1 & echo $!"));
@@ -159,6 +171,9 @@ TEST_F(Window, TheGameStartsAndEnds) {
     const auto pixels = look();
     return std::set(pixels.begin(), pixels.end()).size() > 5000;  // a painted valley, not a bare window
   }));
+  const std::string window = shell("xdotool search --name 'Valdrune 4' getwindowgeometry --shell");
+  const int width = std::atoi(window.c_str() + window.find("WIDTH=") + 6);
+  EXPECT_TRUE(width >= GetParam().least && width <= GetParam().most) << window;
   EXPECT_TRUE(soon([&] {  // these keys accept the agreements and choose a language, which is stored
     shell("xdotool key --delay 60 Right Right KP_Enter sleep 0.2");
     return files::exists(profile + "/valdrune4/VDR4options.json");

@@ -16,6 +16,7 @@ namespace {
 
 SDL_Window* window = nullptr;
 constexpr int usualWidth = 1280, usualHeight = 717;  // the canvas without a border
+constexpr double sizes[] = {1, 1.25, 1.5, 1.75, 2, 2.5};
 bool running = false;
 bool active = true;
 int speed = 1;
@@ -397,14 +398,37 @@ void setFullscreen(bool on) {
   ignoreDoubleClick();                                // the second press may already wait for this tick
   // What the desktop has changed, SDL has to be told first: it refuses a mode that it believes to have.
   if (bool(SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) == on) SDL_SetWindowFullscreen(window, modes[!on]);
+  // Most desktops return the title bar only after SDL has put the window back, which moves it down each time.
+  static int x = 0, y = 0, title = 0;  // the window before, if it had a title bar
+  if (on) {
+    SDL_GetWindowPosition(window, &x, &y);
+    SDL_GetWindowBordersSize(window, &title, nullptr, nullptr, nullptr);
+    if (SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED) title = 0;
+  }
   SDL_SetWindowFullscreen(window, modes[on]);
+  if (!on && std::exchange(title, 0)) {
+    for (int waited = 0, height = 0; !height && waited < 100; ++waited) {
+      SDL_Delay(1);
+      SDL_PumpEvents();
+      SDL_GetWindowBordersSize(window, &height, nullptr, nullptr, nullptr);
+    }
+    SDL_SetWindowPosition(window, x, y);
+  }
   if (change.underWay()) change.keepPointer();
 }
 
 void onFullscreen(std::function<void(bool)> told) { tellFullscreen = std::move(told); }
 
+int fittingWindowSize() {
+  SDL_Rect desk;
+  if (!window || SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &desk) != 0) return 1;
+  const double room = 0.8 * std::min(double(desk.w) / usualWidth, double(desk.h) / usualHeight);
+  int size = 1;
+  while (size < 5 && sizes[size] <= room) ++size;
+  return size;
+}
+
 void setWindowSize(int size) {
-  static constexpr double sizes[] = {1, 1.25, 1.5, 1.75, 2, 2.5};
   if (!window || size < 1 || size > 6) return;
   double scale = sizes[size - 1];
   SDL_Rect desk;  // without panels; the window's own frame needs some room, too

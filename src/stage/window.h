@@ -31,5 +31,8 @@ void setFullscreen(bool on);
 void onFullscreen(std::function<void(bool)> told);
 // 1 to 6: from the usual size upward.
 void setWindowSize(int size);
+// For a player who hasn't chosen one yet: the largest of the first five that leaves a fifth of the screen free. Where
+// the desktop enlarges everything, the usual size would be tiny.
+int fittingWindowSize();
 
 }  // namespace stage

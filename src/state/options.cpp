@@ -157,7 +157,9 @@ void clearCheats() {
 void load() {
   Reader reader;
   setLanguage(CHINESE);
-  apply(read(stage::readStore("VDR4options")["savedata"], reader));
+  const stage::Json kept = stage::readStore("VDR4options")["savedata"];
+  apply(read(kept, reader));
+  if (kept["windowSettings"].isNull()) windowSize = stage::fittingWindowSize();
   stored = record();
   if (reader.wrong) stage::log("the stored options had ", reader.wrong, " wrong values; they were put right");
 }
